@@ -35,6 +35,8 @@ test.each([
     const family = '+15035550140'
     /** Two of their visits were cancelled, of which the text named one. That one they have booked again. */
     const rebookedOne = '+15035550139'
+    /** The mother has booked a visit of her own since. */
+    const motherOrSon = '+15035550137'
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
       id: `${status} ${caller_number}`,
       caller_number,
@@ -54,6 +56,7 @@ test.each([
       // One text names one hour, here of a visit that is over.
       mother,
       { ...mother, id: 'son', caller_name: 'Ben', starts_at: iso(Date.now() - 2 * DAY_MS) },
+      { ...visit(motherOrSon), caller_name: 'Anna or Ben' },
       visit(rebookedOne),
       { ...visit(rebookedOne), id: 'a week later', starts_at: iso(Date.now() + 8 * DAY_MS) },
     ]
@@ -78,7 +81,11 @@ test.each([
         getSchedulingAppointments: async (id) =>
           (id === 'desk'
             ? [visit(withAnyone, 'booked'), { ...visit(undefined, 'booked'), caller_shut: true }]
-            : [...cancelled, ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now()))]) as never,
+            : [
+                ...cancelled,
+                ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now())),
+                { ...visit(motherOrSon, 'booked', Date.now()), caller_name: 'Anna' },
+              ]) as never,
         getScheduling: async () => {
           const blocked_dates = [iso(Date.now() + DAY_MS).slice(0, 10)]
           return { form_id: 'page', data: { timezone: 'UTC', weekly_hours: [], blocked_dates } } as never
@@ -126,6 +133,7 @@ test.each([
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)
       expect(clients?.toSorted()).toEqual([
+        motherOrSon,
         withAnyone,
         rebookedOne,
         rebookedOne,

@@ -194,8 +194,14 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       const isTheirs = ({ clientPhone, clientEmail, clientName }: VisitNow) =>
         (samePhone(clientPhone, visit.clientPhone) || sameEmail(clientEmail, visit.clientEmail)) &&
         mayBeSamePerson(clientName, visit.clientName)
+      // One of a family who books by themselves may not know of the visit of another.
+      const isOfSeveral = visit.clientName?.includes(' or ')
       const since = ahead.filter(
-        (other) => isLive(other.status) && Date.parse(other.createdAt ?? '') > created_at && isTheirs(other),
+        (other) =>
+          isLive(other.status) &&
+          Date.parse(other.createdAt ?? '') > created_at &&
+          isTheirs(other) &&
+          (!isOfSeveral || other.clientName === visit.clientName),
       )
       return since.length > 0 && since.length >= cancelledAhead.filter(isTheirs).length
     }
