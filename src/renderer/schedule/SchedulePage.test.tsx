@@ -161,6 +161,31 @@ test.each([
   )
 })
 
+test('a client who has left the family’s phone isn’t texted there when the practice cancels their visit', async () => {
+  const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10), { created_at: new Date(march(2)).toISOString() })
+  const left = { phone: '+15035550142', until: march(3, 20), name: 'Ana Diaz', phoneNow: '+15035550143', shared: true }
+  open(
+    {
+      spine: true,
+      lines: [...LINES, { id: 'texting', sms_enabled: 1 } as LineRecord],
+      focus: { appointmentId: 'Ana Diaz', at: new Date(march(5, 9)).toISOString() },
+    },
+    {
+      lines: {
+        checkRecipients: async () => ({ opted_out: [], blocked: [] }),
+        getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []),
+      },
+      people: { channelPrefs: async () => ({}), pastOwners: async () => [{ personId: 'Ana', ...left }] },
+      messages: { optOutHints: async () => [] },
+    },
+  )
+  await press('Cancel appointment')
+  await press('The practice', 'radio')
+  const dialog = within(screen.getByRole('dialog'))
+  await dialog.findByText(/Ana isn’t told automatically/)
+  expect(dialog.queryByRole('switch')).toBeNull()
+})
+
 test('if nobody can tell whether a visit was cancelled, the practice hears that its client wasn’t texted', async () => {
   let online = true
   const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10))
