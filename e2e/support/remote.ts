@@ -23,7 +23,10 @@ export function answerTest(operations: Operations, userData: string): void {
 }
 
 export function remoteOf<T extends Operations>(child: ChildProcess): Remote<T> {
-  const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>()
+  const waiting = new Map<
+    number,
+    { resolve: (value: never) => void; reject: (error: Error) => void; end: () => void }
+  >()
   let lastId = 0
   child.on('message', ({ id, value, error }: Answered) => {
     const asked = waiting.get(id)
@@ -32,17 +35,24 @@ export function remoteOf<T extends Operations>(child: ChildProcess): Remote<T> {
     else asked?.reject(new Error(error))
   })
   child.on('exit', () => {
-    for (const { reject } of waiting.values()) reject(new Error('The application has ended'))
+    for (const { end } of waiting.values()) end()
     waiting.clear()
   })
   const operation = (name: string) => {
-    return (...values: unknown[]) =>
-      new Promise((resolve, reject) => {
-        const id = (lastId += 1)
-        waiting.set(id, { resolve, reject })
+    return (...values: unknown[]) => {
+      const id = (lastId += 1)
+      const answer = new Promise((resolve, reject) => {
+        function end() {
+          // A test that has failed before it awaits the answer is tried again, and this must not fail the whole run.
+          answer.catch(() => {})
+          reject(new Error('The application has ended'))
+        }
+        waiting.set(id, { resolve, reject, end })
         // A process that is gone tells only this callback.
         child.send({ id, name, values }, (error) => error && reject(error))
       })
+      return answer
+    }
   }
   return new Proxy({} as Remote<T>, { get: (_, name) => (name === 'then' ? undefined : operation(String(name))) })
 }
