@@ -130,7 +130,7 @@ test('a number that passes on is still its first client’s for what happened be
 test('a visit that was booked with a mistyped number follows the client to the right one', async () => {
   const { api } = await office()
   await api.create({ first_name: 'Ana', phones: [BEN], corrected_phone: ANA })
-  expect(phoneNowOf(await api.pastOwners(), ANA, NOW - 1, 'Ana')).toBe(BEN)
+  expect(leaverOf(await api.pastOwners(), ANA, NOW - 1, 'Ana')?.phoneNow).toBe(BEN)
 })
 
 test('what came in just before a number moved to another contact may be from either, and is answered there', async () => {
@@ -212,6 +212,9 @@ test('a phone that a family shares keeps its history with those who keep it and 
   expect(left && wasTheirsOf(left.contact, owners)(ANA, NOW + 1)).toBe(false)
   expect(ownersNameAt(owners, ANA, before, 'Ana')).toBe('Ana or Ben')
   expect(ownersNameAt(owners, ANA, NOW + 1, 'Ana')).toBe('Ana')
+  // Nobody texts him there about the visit that he booked with it.
+  const leavers = ['Ana', 'Ben', 'Ana or Ben', null].map((client) => leaverOf(owners, ANA, before, client)?.phoneNow)
+  expect(leavers).toEqual([undefined, BEN, BEN, undefined])
 })
 
 test('a visit that was booked with an email address names whose of a family it is, and without one all are named', async () => {

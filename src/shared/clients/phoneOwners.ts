@@ -98,20 +98,28 @@ export function pastOwnerAt(
   return hasItNow ? undefined : owner
 }
 
-/** Who gave the number up since that moment, and didn't get it back. Nobody writes to them there. */
+/**
+ * Who gave the number up since that moment, and didn't get it back. Nobody writes to them there, also where the rest of their
+ * family kept it. Of a visit that may be for any of them, whoever left.
+ */
 export function leaverOf(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
   client: string | null,
 ): PastOwner | undefined {
+  const leftFamily = owners.find(
+    ({ shared, until, name, phone: left }) =>
+      client && shared && until > at && samePhone(left, phone) && mayBeSamePerson(name, client),
+  )
+  if (leftFamily) return leftFamily
   const owner = pastOwnerAt(owners, phone, at, client)
   return owner?.name && samePhone(owner.phoneNow, phone) ? undefined : owner
 }
 
 /** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
-export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number, client?: string | null): string =>
-  pastOwnerAt(owners, phone, at, client)?.phoneNow ?? phone
+export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number): string =>
+  pastOwnerAt(owners, phone, at)?.phoneNow ?? phone
 
 /** Who had the number at that moment beside whoever kept it, or perhaps had it. */
 export function sharersAt(

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { phoneNowOf, type PastOwner } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, type PastOwner } from '#shared/clients/phoneOwners.ts'
 
 const NONE: readonly PastOwner[] = []
 
@@ -20,5 +20,6 @@ export function usePhoneNow(
   client: string | null | undefined,
 ): string {
   const owners = usePastOwners()
-  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime(), client ?? null) : ''
+  const leaver = leaverOf(owners, phone, new Date(givenAt ?? NaN).getTime(), client ?? null)
+  return leaver?.phoneNow ?? phone ?? ''
 }

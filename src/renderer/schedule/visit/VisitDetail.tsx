@@ -158,6 +158,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
   const calling = useCallBack(item.actionLineId, phone ?? '')
   // Whoever answers there now may be another client.
   const movedOn = leaverOf(usePastOwners(), phone, givenAt, item.clientName)
+  const mayBeTheirs = !movedOn || (movedOn.shared && item.clientName?.includes(' or '))
 
   async function openContact() {
     const client = { name: item.clientName, phone, email: item.clientEmail, at: givenAt }
@@ -197,7 +198,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
           )}
         </>
       )}
-      {phone && !movedOn && (
+      {phone && mayBeTheirs && (
         <div className="kivo-visit-detail__reach">
           <ActionButton busy={calling.busy} onClick={calling.run}>
             <PhoneIcon size={15} />

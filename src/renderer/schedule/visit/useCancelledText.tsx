@@ -1,7 +1,6 @@
 import { Switch } from 'antd'
 import { useState } from 'react'
 
-import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { settle } from '#renderer/data/reading/failure.ts'
@@ -11,8 +10,7 @@ import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName, clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { hourForClient } from '#shared/clients/clientReach.ts'
-import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
-import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
 import { apptInZone, HOUR_MS } from '#shared/time/day.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
@@ -40,15 +38,10 @@ export function useCancelledText(
     given: { at: bookedAt(item), by: item.clientName },
   })
   const sharersNote = useSharersNote({ name: item.clientName, phone })
-  // Whoever shared a phone with their family and has one of their own by now wouldn’t read it.
-  const hasOwnPhone = usePastOwners().some(
-    ({ shared, until, name, ...had }) =>
-      shared && until > bookedAt(item) && samePhone(had.phone, phone) && mayBeSamePerson(name, item.clientName),
-  )
   if (who === 'client' || item.start <= now) return { card: null, note: null, send: null }
 
   const first = clientFirstName(item)
-  if (who !== 'practice' || !phone || !line || text.may === 'no' || hasOwnPhone) {
+  if (who !== 'practice' || !phone || !line || text.may === 'no') {
     const reason = phone && text.may === 'no' ? `${text.reason} ` : ''
     return {
       card: null,
