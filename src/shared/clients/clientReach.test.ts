@@ -22,15 +22,17 @@ test.each([
 test.each([
   {
     body: 'at {time} on {date}',
-    doubtful: [
-      ['mother', 'daughter'],
-      ['weekly', 'weekly'],
-    ],
+    doubtful: [['mother', 'daughter'], ['weekly', 'weekly'], ['father']],
   },
   { body: 'on {date}', doubtful: [['weekly', 'weekly']] },
   { body: 'until March', doubtful: [] },
 ])('whoever gets no text has to be called, and after “$body” so has $doubtful', ({ body, doubtful }) => {
-  const visit = (id: string, clientPhone: string | null, start: number) => ({ id, clientPhone, start })
+  const visit = (id: string, clientPhone: string | null, start: number, gaveUp?: { phone: string }) => ({
+    id,
+    clientPhone,
+    start,
+    ...(gaveUp && { gaveUp }),
+  })
   const visits = [
     visit('no phone', null, 9),
     visit('mother', '+15035550184', 10),
@@ -40,9 +42,13 @@ test.each([
     visit('twins', '+15035550196', 12),
     visit('weekly', '+15035550150', 10),
     visit('weekly', '+15035550150', 10 + 7 * DAY_MS),
+    // Has a phone of his own by now.
+    visit('son', '+15035550161', 10, { phone: '+15035550160' }),
+    visit('father', '+15035550160', 11),
   ]
-  const { missed, sharing } = untoldBy(visits, ({ clientPhone }) => clientPhone !== null, body, null)
-  expect(missed.map(({ id }) => id)).toEqual(['no phone'])
+  const getsText = ({ clientPhone, gaveUp }: (typeof visits)[number]) => clientPhone !== null && !gaveUp
+  const { missed, sharing } = untoldBy(visits, getsText, body, null)
+  expect(missed.map(({ id }) => id)).toEqual(['no phone', 'son'])
   expect(sharing.map((visits) => visits.map(({ id }) => id))).toEqual(doubtful)
 })
 

@@ -46,6 +46,8 @@ export function permitFor(way: Way, { pref, optedOut, blocked, givenUp }: ReachF
 interface Visit {
   clientPhone: string | null
   start: number
+  /** The number with which it was booked. */
+  gaveUp?: { phone: string }
 }
 
 /**
@@ -60,10 +62,13 @@ export function untoldBy<Item extends Visit>(
 ) {
   const saidOf = ({ start }: Item) =>
     body?.includes('{time}') ? start : body?.includes('{date}') && dayOf(start, zone ?? undefined)
-  const told = groupBy(visits.filter(getsText), ({ clientPhone }) => phoneKey(clientPhone))
+  // The text may also name the visit of somebody who has left the family’s phone.
+  const named = visits.filter((visit) => visit.gaveUp ?? getsText(visit))
+  const byPhone = groupBy(named, ({ gaveUp, clientPhone }) => phoneKey(gaveUp?.phone ?? clientPhone))
+  const unlike = [...byPhone.values()].filter((ofPhone) => new Set(ofPhone.map(saidOf)).size > 1)
   return {
     missed: visits.filter((visit) => !getsText(visit)),
-    sharing: [...told.values()].filter((ofPhone) => new Set(ofPhone.map(saidOf)).size > 1),
+    sharing: unlike.map((ofPhone) => ofPhone.filter(getsText)).filter((ofPhone) => ofPhone.length > 0),
   }
 }
 

@@ -100,7 +100,7 @@ export function pastOwnerAt(
 
 /**
  * Who gave the number up since that moment, and didn't get it back. Nobody writes to them there, also where the rest of their
- * family kept it. Of a visit that may be for any of them, whoever left.
+ * family kept it. What may be for any of them stays on the family's phone, so that nobody else hears of it.
  */
 export function leaverOf(
   owners: readonly PastOwner[],
@@ -112,9 +112,10 @@ export function leaverOf(
     ({ shared, until, name, phone: left }) =>
       client && shared && until > at && samePhone(left, phone) && mayBeSamePerson(name, client),
   )
-  if (leftFamily) return leftFamily
+  if (leftFamily && !client?.includes(' or ')) return leftFamily
   const owner = pastOwnerAt(owners, phone, at, client)
-  return owner?.name && samePhone(owner.phoneNow, phone) ? undefined : owner
+  if (owner && !(owner.name && samePhone(owner.phoneNow, phone))) return owner
+  return leftFamily && { ...leftFamily, phoneNow: leftFamily.phone }
 }
 
 /** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
