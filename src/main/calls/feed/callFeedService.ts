@@ -10,7 +10,6 @@ import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
-import { runtime } from '#main/core/runtime.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
@@ -93,7 +92,6 @@ processFeedItems({
     open: openSealedForLine,
     encryptDetails: encryptField,
     requested: callNotices.callbackAsked,
-    now: () => runtime().now(),
     info: logger.info,
     warn: logger.warn,
   }),

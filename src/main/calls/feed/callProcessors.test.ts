@@ -223,7 +223,6 @@ test('a callback request names a way to call back, and the open one stands for i
     open,
     encryptDetails: (_practice, json) => Promise.resolve(Buffer.from(json)),
     requested: ({ id }) => void asked.push(id),
-    now: () => 90_000_000,
     info: () => {},
     warn: () => {},
   })
@@ -240,7 +239,8 @@ test('a callback request names a way to call back, and the open one stands for i
   expect(await feed('none', 1, { caller_phone: '  ', call_id: '' })).toBeNull()
   await feed('old', 1000, { caller_phone: '+1 555', reason: 'x'.repeat(600) })
   await feed('new', 80_000_000, { caller_email: 'a@example.com' })
-  expect(asked).toEqual(['new'])
+  // Also one of a weekend with the computer off.
+  expect(asked).toEqual(['old', 'new'])
   expect(JSON.parse(String(store.get('old')?.detailsEnc))).toMatchObject({ reason: `${'x'.repeat(499)}…` })
   expect([store.markDone('new', 5), store.markDone('new', 6)]).toEqual([true, false])
   expect(store.callbacksForCalls(['c1', 'c2']).get('c1')?.id).toBe('old')

@@ -2,13 +2,10 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { DAY_MS } from '#shared/time/day.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { CallbacksStore } from './callbacksStore.ts'
 import type { CallNotices } from './callNotices.ts'
-
-const FRESH_MS = DAY_MS
 
 interface CallbackPayload {
   department: string | null
@@ -45,7 +42,6 @@ export interface CallbackRequestsDeps {
   open: OpenSealed['openSealedForLine']
   encryptDetails: (practiceId: string, json: string) => Promise<Buffer>
   requested: CallNotices['callbackAsked']
-  now: () => number
   info: LogEvent
   warn: LogEvent
 }
@@ -83,7 +79,7 @@ export function createCallbackProcessor({ store, info, warn, ...deps }: Callback
     if (!context.isCurrent()) return null
     if (!store.add(row)) return 'known'
     info('line_sync_callback_request_stored', { envelope_id: id, line_id: lineId, call_id: row.callId })
-    if (context.announce && deps.now() - row.createdAt < FRESH_MS) deps.requested(row, context.isCurrent)
+    if (context.announce) deps.requested(row, context.isCurrent)
     return 'new'
   }
 }
