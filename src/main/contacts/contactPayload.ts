@@ -95,6 +95,7 @@ export function applyPatch(
 export function newPayload(
   { source, corrected_phone, ...input }: ContactInput & { source?: Record<string, unknown> | null },
   now = new Date().toISOString(),
+  shared: readonly string[] = [],
 ): ContactPayload {
   const blank = withFields(
     {},
@@ -103,7 +104,7 @@ export function newPayload(
   // It counts as given up, or texts about the visit would go on to a stranger.
   const phones = corrected_phone ? [corrected_phone] : []
   const made = { ...blank, phones, source: source ?? { kind: 'manual' }, created_at: now, status_changed_at: now }
-  return applyPatch(made, input, now)
+  return applyPatch(made, input, now, shared)
 }
 
 /**

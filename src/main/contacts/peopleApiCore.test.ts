@@ -127,10 +127,17 @@ test('a number that passes on is still its first client’s for what happened be
   expect(phoneNowOf(await api.pastOwners(), ANA, Date.parse(at(-1)))).toBe(ANA)
 })
 
-test('a visit that was booked with a mistyped number follows the client to the right one', async () => {
+test.each([
+  { whose: 'a stranger’s', answeredAt: BEN },
+  { whose: 'their mother’s', mother: { first_name: 'Eve', phones: [ANA] }, answeredAt: ANA },
+])('a visit that was booked with $whose number follows the client to the right one', async ({ mother, answeredAt }) => {
   const { api } = await office()
+  if (mother) await api.create(mother)
   await api.create({ first_name: 'Ana', phones: [BEN], corrected_phone: ANA })
-  expect(leaverOf(await api.pastOwners(), ANA, NOW - 1, 'Ana')?.phoneNow).toBe(BEN)
+  const owners = await api.pastOwners()
+  expect(leaverOf(owners, ANA, NOW - 1, 'Ana')?.phoneNow).toBe(BEN)
+  // Calls and texts don't, where somebody else has the phone.
+  expect(phoneNowOf(owners, ANA, NOW - 1)).toBe(answeredAt)
 })
 
 test('what came in just before a number moved to another contact may be from either, and is answered there', async () => {

@@ -59,7 +59,10 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   }
 
   async function add(input: ContactInput, source: Record<string, unknown>, needsWay: boolean): Promise<CreatedPerson> {
-    const payload = newPayload({ ...input, source }, now())
+    const wrong = normalizePhone(input.corrected_phone)
+    // Who books with a parent's phone must not pass for the parent, who has called and written from it.
+    const shared = wrong && (await people.findAllByPhone(wrong)).length > 0 ? [wrong] : []
+    const payload = newPayload({ ...input, source }, now(), shared)
     if (needsWay && payload.phones.length + payload.emails.length === 0)
       throw new Error('A phone number or email is needed')
     try {
