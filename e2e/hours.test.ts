@@ -10,9 +10,11 @@ import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
 import { hostedForms } from '#standin/forms/formRecords.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { controlRecords } from '#standin/lineControls.ts'
+import { setFields } from '#standin/lines.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'
 import { momentIn } from '#standin/schedule/openTimes.ts'
 import { book, lineById } from '#standin/schedule/records.ts'
+import { timestamp } from '#standin/world.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { button, go, run, soon } from './support/steps.ts'
@@ -66,7 +68,13 @@ test('in New York, hours, visits and what is entered are the practice’s, and s
 })
 
 test('a booking page from the template offers what the schedule does, and nothing on a closed day', async () => {
-  const { service, page } = await atTheDesk({ hasScreens: false })
+  const { service, page } = await atTheDesk({ hasScreens: false }, ({ world }) => {
+    // The newest calendar is one person's own.
+    const direct = lineById(world, DEMO.ownersLine)
+    if (!direct) throw new Error('The stand-in has no direct line.')
+    enableBooking(direct)
+    setFields(direct, { created_at: timestamp(world), owner: { kind: 'person', person_user_id: DEMO.owner } })
+  })
   const { world, origin } = service
   const line = lineById(world, DEMO.frontDesk)
   if (!line) throw new Error('The stand-in has no front desk.')

@@ -189,6 +189,12 @@ export interface ServerLine extends Record<string, unknown> {
   port_out_stopped?: unknown
 }
 
+/** A new booking step takes the first line’s calendar. On a colleague's direct line, it would book everybody with them. */
+export function sharedFirst(lines: readonly LineRecord[], listed: readonly ServerLine[]): LineRecord[] {
+  const direct = new Set(listed.flatMap(({ id, owner }) => (owner?.kind === 'person' ? id : [])))
+  return lines.toSorted((one, other) => Number(direct.has(one.id)) - Number(direct.has(other.id)))
+}
+
 /** Whether texts go out from the line. Those that the service says nothing of can text. */
 export const canTextFrom = ({ sms_enabled }: Pick<ServerLine, 'sms_enabled'>): boolean =>
   sms_enabled !== false && sms_enabled !== 0

@@ -11,6 +11,7 @@ import { unsettled } from '#main/core/unsettled.ts'
 import { FORMS_DRAFTS_FILE } from '#main/core/wipeClasses.ts'
 import { lineControls } from '#main/lines/lineControlsService.ts'
 import { linesService } from '#main/lines/linesService.ts'
+import { sharedFirst } from '#shared/lines/lines.ts'
 import { bookingCalendarOf, type PracticeBooking } from '#shared/schedule/bookingStep.ts'
 
 import { createFormDrafts } from './formDraftsCore.ts'
@@ -20,8 +21,12 @@ import { createFormsCreator } from './formsCreateCore.ts'
 const common = { request: signedInRequest, epochGuard: sessionEpoch.guard, warn: logger.warn }
 
 async function practiceBooking(): Promise<PracticeBooking> {
-  const lines = linesService.list()
-  const [timezone, practice] = await Promise.all([practiceTimeZone(), lineControls.hours()])
+  const [timezone, practice, listed] = await Promise.all([
+    practiceTimeZone(),
+    lineControls.hours(),
+    lineControls.all().catch(() => []),
+  ])
+  const lines = sharedFirst(linesService.list(), listed)
   const hours = practice?.hours ?? null
   const answers = await Promise.allSettled(lines.map(({ id }) => linesService.getScheduling(id)))
   const calendars = answers.flatMap((answer, index) => {

@@ -46,7 +46,7 @@ async function openBuilder(...elements: FormElement[]) {
   }
   const openExternal = vi.fn<KivoBridge['system']['openExternal']>(async () => {})
   const lines = vi.fn<KivoBridge['lines']['list']>(() => Promise.reject(new Error('offline')))
-  const lineControls = { hours: async () => null }
+  const lineControls = { all: async () => [], hours: async () => null }
   playKivo({ forms: played, system: { openExternal }, lines: { list: lines }, lineControls })
   return { ...played, config, lines, openExternal, unmount: await show() }
 }

@@ -1,9 +1,15 @@
 import { readPracticeHours } from '#renderer/lines/hours/calendarSettings.ts'
+import { sharedFirst } from '#shared/lines/lines.ts'
 import { bookingCalendarOf } from '#shared/schedule/bookingStep.ts'
 
-/** The booking calendars of the practice's lines, in the lines' order. A line that can't be read is left out. */
+/** The booking calendars of the practice's lines. A line that can't be read is left out. */
 export async function loadBookingCalendars() {
-  const [lines, hours] = await Promise.all([window.kivo.lines.list(), readPracticeHours()])
+  const [stored, hours, listed] = await Promise.all([
+    window.kivo.lines.list(),
+    readPracticeHours(),
+    window.kivo.lineControls.all().catch(() => []),
+  ])
+  const lines = sharedFirst(stored, listed)
   const answers = await Promise.allSettled(
     lines.map(async (line) => {
       const scheduling = await window.kivo.lines.getScheduling(line.id)
