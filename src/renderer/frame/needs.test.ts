@@ -242,7 +242,11 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
   const line = (id: string) => ({ id, display_name: id }) as never
   playKivo({
     lineControls: { all: async () => [line('Desk'), line('Intake')] },
-    aiPanel: { config: async (id) => ({ actions: [{ enabled: id === 'Desk', url: `${old}/intake/` }] }) as never },
+    aiPanel: {
+      config: async (id) => ({ actions: [{ enabled: id === 'Desk', url: `${old}/intake/` }] }) as never,
+      knowledge: async () =>
+        ({ data: { faqs: [ours, other].map((answer) => ({ question: 'How?', answer })) } }) as never,
+    },
     lines: {
       getAutoReply: async (id) => ({ acknowledgment: { message: id === 'Desk' ? other : ours } }),
       getMissedCallText: async () => null,
@@ -273,6 +277,7 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
     const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
     expect(needs.flat().map((need) => need?.text)).toEqual([
       `The AI on Desk texts callers ${link}.`,
+      `An answer in What Kivo knows holds ${link}: “${ours}”`,
       `The automatic texts of Intake hold ${link}.`,
       `The quick reply “${ours}” holds ${link}.`,
       expect.stringMatching(`^The group text for .* holds ${link}.`),

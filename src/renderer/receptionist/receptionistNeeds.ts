@@ -136,32 +136,34 @@ async function chatNeeds(formId: string): Promise<Need[]> {
   return [{ text: 'The chat on your website offers it for booking a time.', path: '/settings?tab=websites' }]
 }
 
-/** Lines whose AI texts callers the link. */
-async function linkNeeds(thing: Removable): Promise<Need[]> {
-  const link = await lostLink(thing)
-  if (!link) return []
-  return needsOfEach(await window.kivo.lineControls.all(), async (line) => {
-    const { links_enabled: isOn, actions = [] } = (await window.kivo.aiPanel.config(line.id)) ?? {}
-    const isSent = actions.some(({ enabled, url }) => enabled && leadsTo(url, link.address))
-    const text = `The AI on ${nameOfLine(line)} texts callers ${link.words}.`
-    return isOn !== false && isSent && { text, path: aiPath(line) }
-  })
-}
-
-/** The AI receptionists and the website chat repeat what the practice has written, also when its hours have changed. */
-async function hoursInAnswers(): Promise<Need[]> {
+/** The AI receptionists and the website chat repeat what the practice has written, also when that has changed. */
+async function answerNeeds(fits: (answer: string) => boolean, problem: string): Promise<Need[]> {
   const { data } = await window.kivo.aiPanel.knowledge()
   return practiceAnswers(data.faqs)
-    .filter(({ answer }) => namesHours(answer))
+    .filter(({ answer }) => fits(answer))
     .map(({ answer }) => ({
-      text: `An answer in What Kivo knows names hours. Check that they’re still right: “${answer}”`,
+      text: `An answer in What Kivo knows ${problem}: “${answer}”`,
       path: '/settings?tab=knowledge',
       isWording: true,
     }))
 }
 
+/** Lines whose AI texts callers the link, and answers that hold it. */
+async function linkNeeds(thing: Removable): Promise<Need[]> {
+  const link = await lostLink(thing)
+  if (!link) return []
+  const texted = needsOfEach(await window.kivo.lineControls.all(), async (line) => {
+    const { links_enabled: isOn, actions = [] } = (await window.kivo.aiPanel.config(line.id)) ?? {}
+    const isSent = actions.some(({ enabled, url }) => enabled && leadsTo(url, link.address))
+    const text = `The AI on ${nameOfLine(line)} texts callers ${link.words}.`
+    return isOn !== false && isSent && { text, path: aiPath(line) }
+  })
+  const answered = answerNeeds((answer) => leadsTo(answer, link.address), `holds ${link.words}`)
+  return (await Promise.all([texted, answered])).flat()
+}
+
 export const receptionistNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'practiceHours') return hoursInAnswers()
+  if (thing.kind === 'practiceHours') return answerNeeds(namesHours, 'names hours. Check that they’re still right')
   if (thing.kind === 'form') return (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat()
   if (thing.kind === 'bookingStep') return chatNeeds(thing.id)
   if (thing.kind === 'packet' || thing.kind === 'formLink') return linkNeeds(thing)
