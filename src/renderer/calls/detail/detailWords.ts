@@ -3,7 +3,7 @@ import { answeredLabel, calledBackLabel } from '#renderer/calls/model/callLabels
 import { type CallKind } from '#shared/calls/callKind.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { dayLabel, timeLabel } from '#shared/time/day.ts'
-import { capitalize, dots } from '#shared/values/words.ts'
+import { capitalize, dots, firstName } from '#shared/values/words.ts'
 
 const KIND_WORD: Record<CallKind, string> = {
   crisis: 'Possible crisis',
@@ -46,8 +46,8 @@ export function callButtonLabel(item: CallItem): string {
 }
 
 export function historyHeading(name: string | undefined): string {
-  const [word] = name?.trim().split(/\s/, 1) ?? []
-  return word && !/^\(?\+?\d/.test(word) ? `With ${word.replace(/[.,]$/, '')}` : 'With this number'
+  const first = firstName(name)
+  return first && !/^\(?\+?\d/.test(first) ? `With ${first.replace(/,$/, '')}` : 'With this number'
 }
 
 /** Who took the call that a recording is of. */
