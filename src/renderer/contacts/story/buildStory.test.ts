@@ -161,15 +161,17 @@ test('visits are found by either number, and neither a released nor a cancelled 
   expect(story({ visits }).find(({ key }) => key === 'a:cancelled')).toMatchObject({ at: hours(-1) })
 })
 
-test('a visit that whoever pays booked in the client’s name is the client’s', () => {
+test('a visit that was booked in the client’s name is theirs if whoever pays or their address tells so', () => {
   const payer = { name: 'Marisol Alvarez', relation: 'Parent', phone: '+15035550179' }
-  const theo = { first_name: 'Theo', last_name: 'Alvarez', usually_paid_by: payer } as never
-  const booked = ['Theo Alvarez', 'Marisol Alvarez'].flatMap((caller_name) => {
-    const at = new Date(NOW).toISOString()
-    const row = { id: caller_name, starts_at: at, ends_at: at, caller_number: payer.phone, caller_name }
-    return fromAppointment({ ...row, action_line_id: null } as never, 'front') ?? []
-  })
-  expect(visitsOf(booked, () => false, [], theo).map(({ id }) => id)).toEqual(['Theo Alvarez'])
+  const theo = { first_name: 'Theo', last_name: 'Alvarez', emails: ['theo@example.com'], usually_paid_by: payer }
+  const [at, mistyped] = [new Date(NOW).toISOString(), '+15035550197']
+  const booked = [
+    { id: 'paid', caller_name: 'Theo Alvarez', caller_number: payer.phone },
+    { id: 'hers', caller_name: 'Marisol Alvarez', caller_number: payer.phone },
+    { id: 'mistyped', caller_name: 'theo alvarez', caller_number: mistyped, client_email: 'Theo@example.com' },
+    { id: 'namesake', caller_name: 'Theo Alvarez', caller_number: mistyped },
+  ].flatMap((row) => fromAppointment({ ...row, starts_at: at, ends_at: at, action_line_id: null } as never, 'f') ?? [])
+  expect(visitsOf(booked, () => false, [], theo as never).map(({ id }) => id)).toEqual(['paid', 'mistyped'])
 })
 
 test('a visit booked for the daughter isn’t shown as her mother’s', () => {

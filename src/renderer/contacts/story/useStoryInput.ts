@@ -6,7 +6,7 @@ import { gather, isIncomplete, type Gathered } from '#renderer/data/reading/gath
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { tidyPayer } from '#shared/clients/contactPayments.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
@@ -71,11 +71,15 @@ async function readEarlierVisits(lines: readonly LineRecord[]): Promise<Gathered
   return { rows: years.flatMap(({ rows }) => rows), incomplete: years.some(({ incomplete }) => incomplete) }
 }
 
-/** A parent, say, books from a phone of their own, in the client's name. */
-function isBookedByPayer({ clientPhone, clientName }: ScheduleItem, contact: PersonRecord): boolean {
+/** A parent, say, books from a phone of their own, in the client's name. Clients also book with a new or a mistyped number. */
+function isInTheirName(visit: ScheduleItem, contact: PersonRecord): boolean {
   const phone = tidyPayer(contact.usually_paid_by)?.phone
   const name = fullName(contact).toLowerCase()
-  return !!phone && samePhone(phone, clientPhone) && name !== '' && clientName?.trim().toLowerCase() === name
+  return (
+    name !== '' &&
+    visit.clientName?.trim().toLowerCase() === name &&
+    (samePhone(phone, visit.clientPhone) || hadEmail(contact, visit.clientEmail, bookedAt(visit)))
+  )
 }
 
 export function visitsOf(
@@ -87,8 +91,7 @@ export function visitsOf(
   return items
     .filter(
       (item) =>
-        wasTheirs(item.clientPhone, Date.parse(item.createdAt ?? '') || item.start, item.clientName) ||
-        (contact && isBookedByPayer(item, contact)),
+        wasTheirs(item.clientPhone, bookedAt(item), item.clientName) || (contact && isInTheirName(item, contact)),
     )
     .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientName, clientPhone, clientEmail }) => {
       const forOther = contact ? bookedFor(clientName, fullName(contact), contact.former_names) : null
