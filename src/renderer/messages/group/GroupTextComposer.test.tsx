@@ -152,6 +152,16 @@ test('a day is closed before its appointments are cancelled, and opens again wit
   expect(happened.slice(3).toSorted()).toEqual(['2026-12-25', 'page open'])
 })
 
+test.each([
+  { hours: { timezone: '', weekly: {}, closed_days: [] }, closesLines: true },
+  { hours: null, closesLines: false },
+])('a closed day is said to close the lines only where the practice has hours', async ({ hours, closesLines }) => {
+  await openComposer({ cancel_allowed: true, would_cancel: 3 }, { lineControls: { hours: async () => ({ hours }) } })
+  fireEvent.click(screen.getByRole('radio', { name: /^Cancel these 3 appointments/ }))
+  await wait(500)
+  expect(screen.getByText(/^Nobody can book then/).textContent.includes('Lines')).toBe(closesLines)
+})
+
 const visit = (id: string, caller_name: string, caller_number: string | null, more = {}) =>
   ({
     id,

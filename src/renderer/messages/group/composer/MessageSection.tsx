@@ -3,6 +3,7 @@ import { Checkbox, Select } from 'antd'
 import { useId, useRef } from 'react'
 
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
@@ -43,6 +44,8 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
   const untexted = lastPreview?.cancel_without_text ?? 0
   const cancels = visits === 'cancel'
   const Untexted = cancels ? Banner : GroupHint
+  // Without practice hours, only the calendars close.
+  const closesLines = !!usePracticeHours(closing?.on === null).data?.hours
   return (
     <div className="kivo-group-composer__cancel">
       <RadioCardGroup
@@ -63,7 +66,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
                 )}
                 <GroupHint>
                   {closing
-                    ? `Nobody can book ${closing.on ? 'there ' : ''}then. ${closing.on ? (closing.stillOpen ?? '') : CLOSED_ALL_DAY}`
+                    ? `Nobody can book ${closing.on ? 'there ' : ''}then. ${closing.on === null && closesLines ? CLOSED_ALL_DAY : (closing.stillOpen ?? '')}`
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
