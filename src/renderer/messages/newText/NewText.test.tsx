@@ -68,15 +68,20 @@ test('nothing is sent while a name is typed that isn’t on the text', async () 
   expect(send).not.toHaveBeenCalled()
 })
 
-test('a text to many leaves out whoever it names as left out, and answers nothing that the only other one wrote', async () => {
+test.each([
+  { ben: 'is named as left out', isNamed: true },
+  { ben: 'opted out, as only the service knows', isNamed: false },
+])('a text to many answers nothing that Ana wrote when Ben $ben', async ({ isNamed }) => {
   const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'sent' }) as never)
-  playKivo({ messages: { send } })
+  const checkRecipients = async () => ({ opted_out: ['+15035550143'], blocked: [] })
+  playKivo({ messages: { send }, lines: { checkRecipients } })
   const onSummary = vi.fn<(summary: SendSummary) => void>()
   const reports = { onSummary, onSent: async () => {}, onPaused: () => {} }
   const { result } = renderHook(() => useSendNewText(reports), { wrapper: KivoThemeProvider })
   const [ana, ben] = ['+15035550142', '+15035550143']
   const skipped = [{ phone: ben, reason: 'opted_out' }]
-  act(() => result.current.send.run({ lineId: 'front', phones: [ana, ben], skipped, body: 'Hi', sendAt: null }))
+  const draft = { lineId: 'front', phones: [ana, ben], skipped: isNamed ? skipped : [], body: 'Hi', sendAt: null }
+  act(() => result.current.send.run(draft))
   await waitFor(() => expect(onSummary.mock.calls[0]?.[0].leftOut).toEqual(skipped))
   const [[, to, , , , , isReply] = []] = send.mock.calls
   expect([to, isReply]).toEqual([ana, false])

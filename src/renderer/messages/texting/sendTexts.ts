@@ -1,3 +1,4 @@
+import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
 import { isEmergencyTextRefusal, textRefusalFor } from '#shared/calls/emergencyWording.ts'
 import type { BroadcastResult } from '#shared/messages/bulkTexts.ts'
 import type { CancelledTexts, SentMessage } from '#shared/messages/messages.ts'
@@ -49,7 +50,9 @@ export async function sendToEach(
   body: string,
   sendAt?: number | null,
 ): Promise<BroadcastResult> {
-  const [only, ...others] = phones
+  const check = phones.length > 1 ? await window.kivo.lines.checkRecipients(lineId, phones).catch(() => null) : null
+  const skipped = skippedPeople(phones, check ?? {}).map(({ phone: to, reason }) => ({ to, reason }))
+  const [only, ...others] = phones.filter((phone) => skipped.every(({ to }) => to !== phone))
   if (!only || others.length > 0) return window.kivo.lines.sendBroadcast(lineId, phones, body, isoTime(sendAt))
   const sent = await window.kivo.messages.send(lineId, only, body, undefined, isoTime(sendAt), undefined, false)
   const failed = hasFailed(sent)
@@ -57,7 +60,7 @@ export async function sendToEach(
     ok: !failed,
     sent: failed ? 0 : 1,
     failed: failed ? 1 : 0,
-    skipped: [],
+    skipped,
     scheduled: !!sendAt,
     textingPaused: false,
     error_code: failed ? (sent.error_code ?? 'NOT_SENT') : null,
