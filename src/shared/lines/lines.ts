@@ -189,10 +189,14 @@ export interface ServerLine extends Record<string, unknown> {
   port_out_stopped?: unknown
 }
 
-/** A new booking step takes the first line’s calendar. On a colleague's direct line, it would book everybody with them. */
+/**
+ * A new booking step takes the first line's calendar. On a colleague's direct line, it would book everybody with them; of the
+ * others, clients know the oldest best.
+ */
 export function sharedFirst(lines: readonly LineRecord[], listed: readonly ServerLine[]): LineRecord[] {
   const direct = new Set(listed.flatMap(({ id, owner }) => (owner?.kind === 'person' ? id : [])))
-  return lines.toSorted((one, other) => Number(direct.has(one.id)) - Number(direct.has(other.id)))
+  const place = ({ id }: LineRecord) => Number(direct.has(id))
+  return lines.toSorted((one, other) => place(one) - place(other) || one.created_at - other.created_at)
 }
 
 /** Whether texts go out from the line. Those that the service says nothing of can text. */
