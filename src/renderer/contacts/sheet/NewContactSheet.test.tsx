@@ -14,7 +14,13 @@ afterEach(() => void vi.unstubAllGlobals())
 test('one person under two names becomes one contact, once somebody enters what both have', async () => {
   playKivo({})
   const kate = testContact({ person_id: 'kate', first_name: 'Kate', phones: ['+15035550206'], emails: [] })
-  const katherine = testContact({ person_id: 'katherine', first_name: 'Katherine', emails: ['k@example.com'] })
+  const home = '+15035550207'
+  const katherine = testContact({
+    person_id: 'katherine',
+    first_name: 'Katherine',
+    phones: [home, TEST_PHONE],
+    emails: ['k@example.com'],
+  })
   const mother = testContact({ person_id: 'mother', first_name: 'Rosa', emails: ['rosa@example.com'] })
   const onMerge = vi.fn<NewContactSheetProps['onMerge']>(async () => {})
   const onSave = vi.fn<NewContactSheetProps['onSave']>(async () => {})
@@ -40,11 +46,12 @@ test('one person under two names becomes one contact, once somebody enters what 
   expect(screen.queryByRole('button', { name: 'Merge' })).toBeNull()
   type('k@example.com')
   fireEvent.change(screen.getByLabelText('Last name'), { target: { value: 'Park' } })
+  fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value: TEST_PHONE } })
   fireEvent.click(await screen.findByRole('button', { name: 'Merge' }))
   await screen.findByText('Are Kate Chen and Katherine Chen the same person?')
   const [, ...asked] = screen.getAllByRole('button', { name: 'Merge', hidden: true })
   for (const button of asked) fireEvent.click(button)
-  await vi.waitFor(() => expect(onSave).toHaveBeenCalledWith({ last_name: 'Park' }))
+  await vi.waitFor(() => expect(onSave).toHaveBeenCalledWith({ last_name: 'Park', phones: [TEST_PHONE, home] }))
   expect(onMerge).toHaveBeenCalledWith(katherine)
 })
 

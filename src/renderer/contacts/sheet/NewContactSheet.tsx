@@ -85,10 +85,12 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const confirm = useConfirm()
   const merge = useAction(
     async (other: PersonRecord) => {
-      // The merge adds what was typed, even if only later. To save it as well would take the former number away.
-      const ways = { phone: opened.phone, email: opened.email }
-      await onMerge(other).finally(() => edit(ways))
-      await onSave(inputOf({ ...form, ...ways }, opened, contact))
+      // The merge adds what was typed, even if only later. To save it as well would take the former address away.
+      const { phone, email } = opened
+      await onMerge(other).finally(() => edit({ phone, email }))
+      // A new number comes last by the merge, and the first is called. The sheet has asked what becomes of the former one.
+      const merged = contact && { ...contact, phones: [...contact.phones, ...other.phones] }
+      await onSave(inputOf({ ...form, email }, opened, merged))
     },
     { check: ['contacts'], inline: true, failure: COPY.saveFailed, codes: MERGE_FAILURES },
   )
