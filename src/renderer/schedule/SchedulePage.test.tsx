@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import { testContact } from '#renderer/contacts/testContacts.ts'
+import { NeedSourcesContext, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
@@ -33,7 +34,11 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function open(props: Partial<ScheduleProps>, { lines, ...others }: Parameters<typeof playKivo>[0] = {}) {
+function open(
+  props: Partial<ScheduleProps>,
+  { lines, ...others }: Parameters<typeof playKivo>[0] = {},
+  needs: NeedSource[] = [],
+) {
   playKivo({
     forms: { list: async () => ({ forms: [] }) as never },
     ...others,
@@ -45,7 +50,12 @@ function open(props: Partial<ScheduleProps>, { lines, ...others }: Parameters<ty
     },
     schedule: { formsBookings: async () => [], waitlist: async () => [], ...others.schedule },
   })
-  render(<SchedulePage lines={LINES} canManage {...props} />, { wrapper: KivoThemeProvider })
+  render(
+    <NeedSourcesContext value={needs}>
+      <SchedulePage lines={LINES} canManage {...props} />
+    </NeedSourcesContext>,
+    { wrapper: KivoThemeProvider },
+  )
 }
 
 const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
@@ -161,7 +171,7 @@ test.each([
   )
 })
 
-test('a client who has left the family’s phone isn’t texted there when the practice cancels their visit', async () => {
+test('if a client has left the family’s phone, cancelling texts nobody there, and looks for what still goes to theirs', async () => {
   const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10), { created_at: new Date(march(2)).toISOString() })
   const left = { phone: '+15035550142', until: march(3, 20), name: 'Ana Diaz', phoneNow: '+15035550143', shared: true }
   open(
@@ -178,11 +188,13 @@ test('a client who has left the family’s phone isn’t texted there when the p
       people: { channelPrefs: async () => ({}), pastOwners: async () => [{ personId: 'Ana', ...left }] },
       messages: { optOutHints: async () => [] },
     },
+    [async (thing) => (thing.kind === 'visits' ? thing.clients.map((one) => ({ text: `To ${one.clientPhone}` })) : [])],
   )
   await press('Cancel appointment')
   await press('The practice', 'radio')
   const dialog = within(screen.getByRole('dialog'))
   await dialog.findByText(/Ana isn’t told automatically/)
+  await dialog.findByText('To +15035550143')
   expect(dialog.queryByRole('switch')).toBeNull()
 })
 

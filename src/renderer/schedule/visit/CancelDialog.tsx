@@ -1,11 +1,12 @@
 import { useState } from 'react'
 
+import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { settle } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { reloadSchedule } from '#renderer/schedule/useSchedule.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
@@ -76,6 +77,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
   )
   const [error, setError] = useState<string | null>(null)
   const tell = useCancelledText(item, schedule, draft)
+  const clientPhone = usePhoneNow(item.clientPhone, bookedAt(item), item.clientName)
   const { data: opens } = useLoad({
     key: ['schedule', 'opensAgain', item.key],
     load: () => opensAgain(item, schedule.zoneOf(item)),
@@ -137,7 +139,11 @@ export function CancelDialog({ item, schedule }: VisitProps) {
           }}
         />
         {tell.card}
-        <StillUsed thing={{ kind: 'visits', id: item.id, clients: [item] }} onOpen={close} />
+        <StillUsed
+          key={clientPhone}
+          thing={{ kind: 'visits', id: item.id, clients: [{ ...item, clientPhone }] }}
+          onOpen={close}
+        />
       </div>
     </Dialog>
   )
