@@ -20,6 +20,7 @@ test.each([
   ['/conversations/+15551234567?line=ln_1', '/messages/%2B15551234567?line=ln_1'],
   ['/conversations/hello', '/messages'],
   ['/messages/%2B15551234567', '/messages/%2B15551234567'],
+  ['/messages/(503)%20555-0171', '/messages/%2B15035550171'],
   ['/messages/%E0%A4%A', '/messages'],
   ['/messages/secure/s_9', '/messages/secure/s_9'],
   ['/messages/group/g_9', '/messages/group/g_9'],

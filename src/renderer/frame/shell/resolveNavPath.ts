@@ -1,3 +1,4 @@
+import { toE164Number } from '#shared/clients/phone.ts'
 import { isConversationId } from '#shared/messages/messages.ts'
 
 import { ROUTES } from './navRoutes.ts'
@@ -103,5 +104,8 @@ export function resolveNavPath(raw: string): NavTarget {
 function messagesPath(second: string, rest: string[]): string {
   if ((second === 'secure' || second === 'group') && rest[0]) return `/messages/${second}/${encoded(rest[0])}`
   const asked = decoded([second, ...rest].join('/'))
-  return isConversationId(asked) || PHONE.test(asked) ? `/messages/${encodeURIComponent(asked)}` : '/messages'
+  if (isConversationId(asked)) return `/messages/${encodeURIComponent(asked)}`
+  // Forms hold numbers as clients typed them.
+  const phone = toE164Number(asked) ?? (PHONE.test(asked) && asked)
+  return phone ? `/messages/${encodeURIComponent(phone)}` : '/messages'
 }
