@@ -108,6 +108,12 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     ends: false,
   },
   {
+    what: '“Openings”, if nobody else is on the waitlist',
+    happens: ({ text }) =>
+      text(ANA, MINUTE, { body: "New openings this week at Willow. Reply here and we'll find you a time." }),
+    ends: false,
+  },
+  {
     what: 'an answer while a colleague answers somebody else',
     happens: ({ text }) => [text(ANA, MINUTE), text(BEN, MINUTE, { sender_id: 'kivo:dana' })],
     ends: true,

@@ -79,14 +79,13 @@ export const ABOUT_VISITS: readonly (GroupMoment | undefined)[] = [
   'session_update',
 ]
 
-/** What these templates say between their placeholders, where it is long enough that nobody else writes just that. */
-const VISIT_PHRASES = MOMENTS.filter(({ moment }) => ABOUT_VISITS.includes(moment))
-  .flatMap(({ template }) => template.split(/\{\w+\}|\[.*?\]/))
+/** What the templates say between their placeholders, where it is long enough that nobody else writes just that. */
+const PHRASES = MOMENTS.flatMap(({ template }) => template.split(/\{\w+\}|\[.*?\]/))
   .map((phrase) => phrase.trim())
   .filter((phrase) => phrase.split(' ').length > 4)
 
-/** Whether a text is a group text about visits, also if it went to a single client. */
-export const isVisitNews = (body: string): boolean => VISIT_PHRASES.some((phrase) => body.includes(phrase))
+/** Whether a text has the words of a group text, also if it went to a single client. */
+export const hasGroupWords = (body: string): boolean => PHRASES.some((phrase) => body.includes(phrase))
 
 export function showsNoPromotionsNote(moment: GroupMoment): boolean {
   return moment === 'other' || moment === 'practice_update' || moment === 'openings'
