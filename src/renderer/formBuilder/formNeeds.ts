@@ -2,7 +2,7 @@ import { type Leaver, type Need, type NeedSource, type Successor } from '#render
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
 import { calendarInTurn, readCalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
-import { formsBesideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
+import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { FormRow } from '#shared/forms/forms.ts'
@@ -70,7 +70,7 @@ async function openWhenAway(lineId: string): Promise<Need[]> {
   // The change that asks may still be on its way.
   const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
   const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
-  const beside = daysOff.length > 0 && (await formsBesideCalendar(lineId))
+  const beside = daysOff.length > 0 && (await besideCalendar(lineId))
   if (!beside) return []
   const first = firstName(beside.clinician.name) ?? beside.clinician.name
   const needOf = (form: BookingForm, isShared: boolean): Need[] => {

@@ -19,13 +19,16 @@ test('whoever takes open time away reads who comes all the same, and where clien
   const monday = { form_id: 'form', enabled: true, notify_line_id: null }
   const data = { weekly_hours: [{ day: 1, start_time: '09:00', end_time: '17:00' }], timezone: 'UTC' }
   const calendars: Record<string, object> = {
-    Own: { ...monday, data },
+    Own: { ...monday, data: { ...data, clinician_subs: ['dana', 'sam'] } },
     Practice: { ...monday, data, hours_source: 'practice' },
     Off: { ...monday, data: { ...data, blocked_dates: ['2026-03-09'] } },
   }
   const utc = (day: number, hour: number) => Date.UTC(2026, 2, day, hour)
   const visits: Record<string, ReturnType<typeof testAppointment>[]> = {
-    Own: [testAppointment('a', utc(9, 9), utc(9, 10)), testAppointment('b', utc(10, 9), utc(10, 10))],
+    Own: [
+      testAppointment('a', utc(9, 9), utc(9, 10), { clinician_sub: 'dana' }),
+      testAppointment('b', utc(10, 9), utc(10, 10)),
+    ],
     // Before, in and after a lunch break.
     Practice: [11, 12, 13].map((hour) => testAppointment(`${hour}`, utc(11, hour), utc(11, hour + 1))),
     Off: [testAppointment('c', utc(9, 12), utc(9, 13))],
@@ -47,8 +50,19 @@ test('whoever takes open time away reads who comes all the same, and where clien
       getScheduling: async (id) => calendars[id] as never,
       getSchedulingAppointments: async (id) => visits[id] ?? [],
       updateScheduling,
+      listSendableLinks: async () => [],
     },
-    lineControls: { hours: async () => ({ hours }) },
+    lineControls: {
+      hours: async () => ({ hours }),
+      all: async () =>
+        Object.keys(calendars).map((id) => ({
+          id,
+          display_name: id,
+          owner: id === 'Off' ? { kind: 'person', person_user_id: 'dana' } : null,
+        })) as never,
+    },
+    users: { list: async () => ['dana', 'sam'].map((id) => ({ user_id: id, name: id })) as never },
+    forms: { list: async () => ({ forms: [] }) as never },
     schedule: { formsBookings: async () => [testBooking('d', utc(9, 14))] },
     settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) },
   })
@@ -64,8 +78,10 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Practice' })).toEqual([
     '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
   ])
+  // Dana's own calendar, who is also booked on another.
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
-    '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',
+    '2 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
+    'Clients can still book dana on Own on Mon, Mar 9.',
   ])
   // Its hours were made its own after the practice had closed the day.
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Own' })).toEqual([

@@ -10,14 +10,16 @@ import {
   readPracticeHours,
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
+import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
+import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { hadEmail, sameEmail } from '#shared/clients/sameEmail.ts'
 import { isClosedDay } from '#shared/lines/lineRouting.ts'
 import { withPracticeHours } from '#shared/lines/practiceHours.ts'
-import { isWithinHours, timezoneName, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/schedule/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 import { firstName, plural } from '#shared/values/words.ts'
@@ -252,14 +254,29 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       })
     case 'calendarHours': {
       const { lineId } = thing
+      const readBookable = createBookableReader()
       // The change that asks may still be on its way.
-      const { config, enabled } = await calendarInTurn(lineId, () => createBookableReader()(lineId))
+      const { config, enabled } = await calendarInTurn(lineId, () => readBookable(lineId))
       if (!config) return []
-      const booked = bookedOutside(
-        (visit) => (visit.lineId ?? visit.calendarId) === lineId && !isWithinHours(config, visit.start, visit.end),
+      const daysOff = config.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
+      // Whoever is away may also be booked on a calendar that others share. Without an answer, the visits on this one are
+      // still named.
+      const beside = daysOff.length > 0 ? await besideCalendar(lineId).catch(() => null) : null
+      const booked = bookedOutside((visit) =>
+        (visit.lineId ?? visit.calendarId) === lineId
+          ? !isWithinHours(config, visit.start, visit.end)
+          : !!beside &&
+            visit.clinicianSub === beside.clinician.id &&
+            daysOff.includes(dayOf(visit.start, config.timezone)),
       )
+      const elsewhere = (beside?.lines ?? []).map(async (line): Promise<Need[]> => {
+        const { config: other, enabled: isOn } = await readBookable(line.id)
+        const open = other && isOn ? daysOff.filter((day) => isOpenOn(other, day)) : []
+        const text = `Clients can still book ${firstName(beside?.clinician.name)} on ${nameOfLine(line)} on ${dayNames(open)}.`
+        return open.length > 0 ? [{ text, path: settingsPath(line.id) }] : []
+      })
       const bookable = enabled ? closedDayNeeds(config, (days) => addTimeOff({ line_id: lineId }, days)) : []
-      return (await Promise.all([booked, bookable, unreadDuringTimeOff(lineId)])).flat()
+      return (await Promise.all([booked, ...elsewhere, bookable, unreadDuringTimeOff(lineId)])).flat()
     }
     case 'form':
       if (!thing.deletedName) return []

@@ -47,8 +47,8 @@ export async function calendarsOf(
   return { own, shared }
 }
 
-/** If a line's calendar is one clinician's, the forms with hours of their own with which clients can book them too. */
-export async function formsBesideCalendar(lineId: string) {
+/** If a line's calendar is one clinician's, the other lines and the forms with hours of their own that clients can book them on. */
+export async function besideCalendar(lineId: string) {
   const [users, lines] = await Promise.all([window.kivo.users.list(), window.kivo.lineControls.all()])
   const clinicians = clinicianOptions(users)
   const team = clinicians.map(({ id }) => id)
@@ -57,5 +57,6 @@ export async function formsBesideCalendar(lineId: string) {
   const clinician = clinicians.find(({ id }) => id === only)
   if (!clinician || others.length > 0) return null
   const { own, shared } = await calendarsOf(clinician.id, team)
-  return { clinician, own: own.forms, shared: shared.forms }
+  const lineIds = [...own.lineIds, ...shared.lineIds].filter((id) => id !== lineId)
+  return { clinician, own: own.forms, shared: shared.forms, lines: lines.filter(({ id }) => lineIds.includes(id)) }
 }
