@@ -374,6 +374,32 @@ test('after a forgotten password and a sign-out, a colleague’s approval brings
   expect(texts).toMatchObject([{ body: 'See you on Monday' }])
 })
 
+test('a line whose key went with a lost computer gets a new one at the next unlock after that computer was removed', async () => {
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const sam = await signIn(await launchMainProcess({ service }), { email: 'sam@example.com' })
+  await approve(page, sam)
+  const lost = service.world.records.devices.find(({ sub }) => sub === 'kivo:dana')?.deviceId
+  await kivo.killApplication()
+  for (const person of service.world.records.people) person.password = 'reset password'
+  const next = await signIn(await launchMainProcess({ service }), { password: 'reset password' })
+  const before = service.router.seen.length
+  await approve(sam, next)
+  // It has found that another computer has the key.
+  await vi.waitUntil(() => service.router.seen.slice(before).some(({ path }) => path === '/devices'), soon)
+
+  await run(next, `profile.signOutDevice('${lost}')`)
+  await run(next, 'session.lockNow()')
+  await run(next, `auth.verifyPassword('reset password')`)
+  await run(next, 'session.unlock()')
+  await vi.waitFor(() => expect(versionOf(service, { scope_type: 'line', scope_id: 'willow-dana' })).toBe(2), soon)
+  textFromClient(service.world, 'willow-dana', { from: CLIENTS.maya.phone, body: 'Are you there?' })
+  await vi.waitFor(async () => {
+    await readFeeds(next)
+    const texts = await run(next, `messages.listDecrypted('willow-dana::${CLIENTS.maya.phone}')`)
+    expect(texts).toMatchObject([{ body: 'Are you there?' }])
+  }, soon)
+})
+
 test('any colleague can help somebody without a line who forgets their password, before they were let in or later', async () => {
   const { service, page } = await atTheDesk({ hasScreens: false })
   for (const line of lineRecords(service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')

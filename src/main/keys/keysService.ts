@@ -331,8 +331,10 @@ export const keyBackupPrompt = createKeyBackupPrompt({
 
 // Kivo stays open for weeks, in which it is only ever locked and unlocked.
 lockChanged.add(() => {
-  if (idleLockService.isLocked()) keyBackupPrompt.noteLock()
-  else void keyBackupPrompt.noteUnlock().catch(warnOf(warn, 'key_backup_unlock_error'))
+  if (idleLockService.isLocked()) return keyBackupPrompt.noteLock()
+  void keyBackupPrompt.noteUnlock().catch(warnOf(warn, 'key_backup_unlock_error'))
+  // The last computer with a line's key may have been removed since.
+  void lineKeyManager.makeMissingKeypairs().catch(warnOf(warn, 'missing_line_keys_failed'))
 })
 
 export const lineKeyManager = createLineKeyManager({

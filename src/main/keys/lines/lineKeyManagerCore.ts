@@ -123,7 +123,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     if (deps.approval.isRequired()) return
     void shareKeys(copies, opened).catch((error: unknown) => warn('device_links_post_unlock_error', errorText(error)))
     const repair = () =>
-      repairMissingKeypairs(me, copies).catch((error: unknown) => {
+      inTurn('first keys', () => repairMissingKeypairs(me, copies)).catch((error: unknown) => {
         warn('keypair_repair_failed', errorText(error))
         return true
       })
