@@ -72,7 +72,9 @@ export function applyPatch(
     contact,
     FIELD_NAMES.flatMap((name) => tidied(name, given[name], contact)),
   )
-  const givenUp = contact.phones.filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
+  // A wrong number counts as given up, or texts about the visit that was booked with it would go on to a stranger.
+  const had = patch.corrected_phone ? [...contact.phones, patch.corrected_phone] : contact.phones
+  const givenUp = had.filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
   const former_phones = [
     ...(contact.former_phones ?? []),
     ...givenUp.map((phone) => ({ phone, until: now, ...(shared.includes(phone) && { shared: true as const }) })),
@@ -93,7 +95,7 @@ export function applyPatch(
 }
 
 export function newPayload(
-  { source, corrected_phone, ...input }: ContactInput & { source?: Record<string, unknown> | null },
+  { source, ...input }: ContactInput & { source?: Record<string, unknown> | null },
   now = new Date().toISOString(),
   shared: readonly string[] = [],
 ): ContactPayload {
@@ -101,9 +103,7 @@ export function newPayload(
     {},
     FIELD_NAMES.map((name) => [name, CONTACT_FIELDS[name].read(undefined, {})]),
   )
-  // It counts as given up, or texts about the visit would go on to a stranger.
-  const phones = corrected_phone ? [corrected_phone] : []
-  const made = { ...blank, phones, source: source ?? { kind: 'manual' }, created_at: now, status_changed_at: now }
+  const made = { ...blank, source: source ?? { kind: 'manual' }, created_at: now, status_changed_at: now }
   return applyPatch(made, input, now, shared)
 }
 

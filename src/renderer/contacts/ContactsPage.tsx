@@ -195,7 +195,10 @@ export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneCo
           lines={lines}
           onClose={() => setSheet(null)}
           onSave={save}
-          onOpenExisting={reveal}
+          onOpenExisting={async (contact, wrong) => {
+            if (wrong) await changes.update(contact.person_id, { corrected_phone: wrong })
+            reveal(contact)
+          }}
           onMerge={async (other) => {
             if (edited) await changes.merge(edited.person_id, other.person_id)
           }}

@@ -90,7 +90,7 @@ export type ContactInput = Partial<
     'first_name' | 'last_name' | 'phones' | 'emails' | 'status' | 'tags' | 'assigned_to' | 'notes'
   > & {
     referred_by_fax_contact_id: string | null
-    /** Only of a new contact: the wrong number with which the client has booked. */
+    /** The wrong number with which the client has booked. */
     corrected_phone: string
   }
 >

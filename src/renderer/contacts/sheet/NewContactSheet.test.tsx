@@ -35,7 +35,7 @@ test('one person under two names becomes one contact, once somebody enters what 
       lines={[]}
       onClose={() => {}}
       onSave={onSave}
-      onOpenExisting={() => {}}
+      onOpenExisting={async () => {}}
       onMerge={onMerge}
     />,
     { wrapper: KivoThemeProvider },
@@ -87,7 +87,7 @@ test('a daughter who gets a phone of her own is asked about her own visits alone
       lines={[]}
       onClose={() => {}}
       onSave={async () => {}}
-      onOpenExisting={() => {}}
+      onOpenExisting={async () => {}}
       onMerge={async () => {}}
     />,
     { wrapper: KivoThemeProvider },

@@ -8,6 +8,7 @@ import type { Writer } from '#renderer/data/clients/writtenBy.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import {
+  fullName,
   CONTACT_STATUSES,
   STATUS_LABEL,
   type ClinicianOption,
@@ -15,6 +16,7 @@ import {
   type ContactStatus,
   type PersonRecord,
 } from '#shared/clients/contacts.ts'
+import { mayBeNamed } from '#shared/clients/nameSearch.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -62,7 +64,8 @@ export interface NewContactSheetProps {
   onClose: () => void
   /** `sharesPhone`: the new contact's number is another client's too. */
   onSave: (input: ContactInput, sharesPhone?: boolean) => Promise<void>
-  onOpenExisting: (contact: PersonRecord) => void
+  /** `wrong`: the number with which they booked a visit. */
+  onOpenExisting: (contact: PersonRecord, wrong?: string) => Promise<void>
   /** Merges another contact into the one being edited. */
   onMerge: (other: PersonRecord) => Promise<void>
 }
@@ -94,7 +97,14 @@ export function NewContactSheet(props: NewContactSheetProps) {
     },
     { check: ['contacts'], inline: true, failure: COPY.saveFailed, codes: MERGE_FAILURES },
   )
-  const error = gone ? COPY.gone : (merge.error ?? save.error)
+  const open = useAction(
+    (owner: PersonRecord) => {
+      const { corrected_phone } = inputOf(form, opened, contact)
+      return onOpenExisting(owner, mayBeNamed(owner, fullName(form)) ? corrected_phone : undefined)
+    },
+    { check: ['contacts'], inline: true, failure: COPY.saveFailed },
+  )
+  const error = gone ? COPY.gone : (merge.error ?? open.error ?? save.error)
 
   async function askToMerge(kept: PersonRecord, other: PersonRecord) {
     const agreed = await confirm({
@@ -203,7 +213,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
               <LinkButton onClick={() => share(taken)}>
                 They share this {taken.what === 'number' ? 'phone' : 'email'}
               </LinkButton>
-              <LinkButton onClick={() => onOpenExisting(taken.owner)}>
+              <LinkButton disabled={open.busy} onClick={() => open.run(taken.owner)}>
                 Open {taken.owner.first_name.trim() || listName(taken.owner)}
               </LinkButton>
             </div>
