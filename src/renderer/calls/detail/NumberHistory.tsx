@@ -4,6 +4,7 @@ import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
+import { withPhonesNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import type { CallKind } from '#shared/calls/callKind.ts'
@@ -57,9 +58,11 @@ async function readTexts(phone: string) {
 async function readAppointments(phone: string, lines: readonly LineRecord[]) {
   const now = Date.now()
   const range = { from: dayOf(now - DAY_MS, 'UTC'), to: dayOf(now + 90 * DAY_MS, 'UTC') }
-  const { rows } = await readVisits(lines, range)
+  // The client may call from another number than the one with which they booked.
+  const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   return rows
-    .filter(({ clientPhone, status, start }) => samePhone(clientPhone, phone) && isLive(status) && start >= now)
+    .filter(({ status, start }) => isLive(status) && start >= now)
+    .filter(({ clientPhone, gaveUp }) => samePhone(clientPhone, phone) || samePhone(gaveUp?.phone, phone))
     .map(({ id, start, createdAt, clientName }) => ({
       id,
       at: start,

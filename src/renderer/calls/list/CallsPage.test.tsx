@@ -8,8 +8,9 @@ import { playKivo } from '#renderer/data/testBridge.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/calls/callHistory.ts'
 import type { ContactCard } from '#shared/clients/contacts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { LineRecord } from '#shared/lines/lines.ts'
+import type { LineAppointment, LineRecord } from '#shared/lines/lines.ts'
 import type { DecryptedMessage, ListedConversation } from '#shared/messages/messages.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { CallsPage } from './CallsPage.tsx'
@@ -86,14 +87,19 @@ test('a link opens a voicemail that is older than the listed calls', async () =>
   expect(await screen.findByText('It stays new until you’ve heard it.')).toBeTruthy()
 })
 
-test('a call’s history leaves out what the number’s former holder did with it, and texts that never went out', async () => {
+test('a call’s history has the caller’s visits, but nothing of the number’s former holder, nor texts that never went out', async () => {
+  const starts_at = new Date(Date.now() + DAY_MS).toISOString()
+  const booked = { caller_number: '+13125550188', created_at: new Date(2500).toISOString() }
+  const visit: Partial<LineAppointment> = { id: 'visit', status: 'booked', starts_at, ends_at: starts_at, ...booked }
   const message = (id: string, created_at: number, body: string, status = 'read') => ({ id, created_at, body, status })
   openCalls('call=now', [testCall({ id: 'now', created_at: 3000 })], {
     people: {
       pastOwners: async () => [
         { phone: TEST_CALLER, until: 2000, personId: 'ben', name: 'Ben', phoneNow: '', shared: false },
+        { phone: '+13125550188', until: 2700, personId: 'ana', name: 'Ana', phoneNow: TEST_CALLER, shared: false },
       ],
     },
+    lines: { getSchedulingAppointments: async () => [visit as LineAppointment] },
     conversations: {
       listAll: async () => [{ id: 'c', line_id: 'front', contact_phone: TEST_CALLER }] as ListedConversation[],
     },
@@ -107,6 +113,7 @@ test('a call’s history leaves out what the number’s former holder did with i
     },
   })
   await screen.findByText('Text: “From Ana”')
+  await screen.findByText('Booked appointment')
   expect(screen.queryByText(/From Ben/)).toBeNull()
 })
 
