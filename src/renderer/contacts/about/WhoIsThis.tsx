@@ -46,7 +46,9 @@ export function WhoIsThis({ contact, nextVisitAt, now }: WhoIsThisProps) {
       </AboutSub>
       <AboutActions>
         {form ? (
-          <LinkButton onClick={() => navigateTo(submissionPath(form.submission_id))}>Open the form</LinkButton>
+          <LinkButton onClick={() => navigateTo(submissionPath(form.submission_id, form.form_id))}>
+            Open the form
+          </LinkButton>
         ) : (
           <SendFormsButton contact={contact} label="Send a form" nextVisitAt={nextVisitAt} />
         )}

@@ -24,7 +24,7 @@ export const AUTOMATIONS_PATH = '/forms/automations'
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`
 /** An answered form. By the form's id, the inbox can say who else has it. */
-export const submissionPath = (submissionId: string, formId?: string | null): string =>
+export const submissionPath = (submissionId: string, formId: string | null): string =>
   `/forms/inbox/${[submissionId, ...(formId ? [formId] : [])].map((id) => encodeURIComponent(id)).join('/')}`
 /**
  * The client's texts. Whoever reached one of the lines, or has a visit there, is answered from that one, if it can text. Null

@@ -54,7 +54,7 @@ export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, on
         <small>
           {hint ?? dots(client_name && formatPhone(phone), (client_name || phone) && client_email)}{' '}
           {kivoConfig.practiceScope && openForm && submission_id && (
-            <LinkButton onClick={() => navigateTo(submissionPath(submission_id))}>Open form</LinkButton>
+            <LinkButton onClick={() => navigateTo(submissionPath(submission_id, entry.form_id))}>Open form</LinkButton>
           )}
         </small>
       </div>

@@ -136,7 +136,10 @@ function useActions(
       return { action: link('Open', `/messages/secure/${encodeURIComponent(secure?.sessionId ?? '')}`) }
     case 'journey':
       return {
-        action: link('Open', journey?.submissionId ? submissionPath(journey.submissionId) : '/forms/inbox'),
+        action: link(
+          'Open',
+          journey?.submissionId ? submissionPath(journey.submissionId, journey.formId) : '/forms/inbox',
+        ),
         hoverActions: phone && [button('Call', () => openDialer(phone), 'quiet'), text],
       }
     case 'optout': {
