@@ -111,8 +111,11 @@ export const createStandings =
         return { waits: null, ended_by: null, followed_by }
       const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
       const isDue = isRecent(wish, call.created_at, call.line_id)
+      // A child's contact may have the phones of both parents, and only one of them may be in a crisis.
+      const onThisPhone = own.filter(({ phone }) => samePhone(phone, call.from_number))
+      const withThem = wish === 'crisis' ? [...onThisPhone, ...elsewhere] : calls
       const ended_by =
-        endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ??
+        endOf(wish, withThem, marksOf(call, wish, wasCalledBack)) ??
         (isDue && wish === 'missed' ? talkElsewhere(call) : null)
       return { waits: isDue && !ended_by ? wish : null, ended_by, followed_by }
     }

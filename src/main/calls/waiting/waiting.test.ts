@@ -96,7 +96,12 @@ const TALK = { outcome: 'answered', seconds: 120 }
 test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (typeof ALL)[number][] }>([
   { after: 'nothing', calls: [], ends: [] },
   { after: 'a talk', calls: [{ ...TALK, direction: 'outbound' }], ends: ALL },
-  { after: 'a talk on another line, at another number', calls: [{ ...TALK, phone: HOME, line: 'other' }], ends: ALL },
+  { after: 'a talk on another line', calls: [{ ...TALK, line: 'other' }], ends: ALL },
+  {
+    after: 'a talk at another number, which may be the other parent’s',
+    calls: [{ ...TALK, phone: HOME }],
+    ends: ['callback', 'voicemail', ...MISSED],
+  },
   { after: 'a talk on a mobile', calls: [{ outcome: 'forwarded', seconds: 300 }], ends: ALL },
   {
     after: 'a talk that the AI put through',
