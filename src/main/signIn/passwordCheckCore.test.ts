@@ -12,10 +12,12 @@ test.each([
     gives: 'PASSWORD_CHECK_UNREACHABLE',
   },
   { why: 'an outage', status: 503, message: '', gives: 'PASSWORD_CHECK_UNREACHABLE' },
+  { why: 'a proxy’s page', status: 200, message: null, gives: 'PASSWORD_CHECK_UNREACHABLE' },
+  { why: 'a proxy’s refusal', status: 403, message: null, gives: 'PASSWORD_CHECK_UNREACHABLE' },
 ])('$why: $gives', async ({ status, message, gives }) => {
   const { verifyPassword } = createPasswordCheck({
     api: async () => ({ status: 500, data: null }),
-    provider: async () => ({ status, data: { error: { message } } }),
+    provider: async () => ({ status, data: message === null ? null : { error: { message } } }),
     providerKey: () => 'key',
     environment: 'test',
     activeSession: async () => ({ token: 't', practiceId: 'willow', tokenExpiry: null, userEmail: 'dana@willow.test' }),

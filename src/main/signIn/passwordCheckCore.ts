@@ -51,6 +51,8 @@ export function createPasswordCheck(deps: PasswordCheckDeps) {
       throw new Error(PASSWORD_CHECK_UNAVAILABLE)
     }
     const { status, data } = await deps.provider(key, { email, password, returnSecureToken: false })
+    // A page that stands in the place of the answer says nothing about the password, whatever its status.
+    if (data === null) throw new Error('PASSWORD_CHECK_UNREACHABLE')
     if (succeeded({ status })) return { ok: true }
     const body = recordOf(data)
     const reason = textOf(recordOf(body.error).message)
