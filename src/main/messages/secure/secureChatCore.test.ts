@@ -475,18 +475,18 @@ test('a client’s photo counts as lost at a sign-out, and the practice’s own 
 test.each([
   { why: 'is gone from the server', ticket: refuses(410), state: 'expired' },
   { why: 'has no download link just now', ticket: refuses(503), state: 'pending' },
+  { why: 'is held back by a proxy’s page', page: Buffer.from('<html>Scanning…</html>'), state: 'pending' },
   { why: 'is larger than any photo', download: new AnswerTooLargeError(), state: 'invalid' },
   { why: 'is not the type it claims', plain: Buffer.from('<svg/>'), state: 'invalid' },
   { why: 'is refused by the sandbox', final: true, state: 'blocked' },
   { why: 'meets a sandbox that won’t start', final: false, state: 'pending' },
 ])('a received photo that $why is $state, and none of it is kept', async (row) => {
-  const { ticket, download, plain = JPEG, final = true, state } = row
+  const { ticket, download, page, plain = JPEG, final = true, state } = row
   const { service, store, routes, getFromStorage, rebuildImage, relay, messages } = computer()
   const { iv, encrypted } = encryptBytes(KEY, plain)
   if (ticket) routes[`GET ${CHAT}/attachments/b/download-url`] = ticket
-  getFromStorage.mockImplementation(async () =>
-    download ? Promise.reject(download) : { status: 200, headers: {}, bytes: encrypted },
-  )
+  const answer = { status: 200, headers: page ? { 'content-type': 'text/html' } : {}, bytes: page ?? encrypted }
+  getFromStorage.mockImplementation(async () => (download ? Promise.reject(download) : answer))
   rebuildImage.mockResolvedValue({ ok: false, final, reason: 'why' })
   await service.handleIncomingMessage(
     relay({ type: 'image', ...PHOTO, size: 6, blob_id: 'b', iv: iv.toString('base64') }),

@@ -43,7 +43,9 @@ export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) 
 
   async function download(url: string): Promise<Download> {
     try {
-      const { status, bytes } = await deps.getFromStorage(url, SECURE_CHAT_IMAGE_MAX_BYTES + TAG_BYTES)
+      const { status, headers, bytes } = await deps.getFromStorage(url, SECURE_CHAT_IMAGE_MAX_BYTES + TAG_BYTES)
+      // A proxy's page says nothing about the photo, which the service drops after a while.
+      if (headers['content-type']?.startsWith('text/html')) return { retryBecause: 'download_page' }
       if (status === 404) return { final: 'missing' }
       return status === 200 ? { bytes } : { retryBecause: `download_${status}` }
     } catch (error) {
