@@ -2,6 +2,7 @@ import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { apiBaseUrl } from './apiClient.ts'
 import { httpRequest, type HttpAnswer } from './httpRequest.ts'
+import { isProxyPage } from './proxyPage.ts'
 import { succeeded } from './succeeded.ts'
 
 /** Only a development service is reached without TLS. */
@@ -26,7 +27,7 @@ export async function putToStorage(grant: unknown, bytes: Uint8Array, signal?: A
   const address = textOf(url)
   if (!isStorageAddress(address)) return false
   const headers = Object.fromEntries(Object.entries(recordOf(given)).map(([name, value]) => [name, String(value)]))
-  return succeeded(
-    await httpRequest(address, { method: textOf(method) || 'PUT', headers, body: bytes, ...(signal && { signal }) }),
-  )
+  const call = { method: textOf(method) || 'PUT', headers, body: bytes, ...(signal && { signal }) }
+  const answer = await httpRequest(address, call)
+  return succeeded(answer) && !isProxyPage(answer)
 }

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 
 import type { getFromStorage } from '#main/core/api/fileStorage.ts'
 import { AnswerTooLargeError } from '#main/core/api/httpRequest.ts'
+import { isProxyPage } from '#main/core/api/proxyPage.ts'
 import { decryptBytes, TAG_BYTES } from '#main/core/crypto/aesGcm.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'
@@ -43,9 +44,9 @@ export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) 
 
   async function download(url: string): Promise<Download> {
     try {
-      const { status, headers, bytes } = await deps.getFromStorage(url, SECURE_CHAT_IMAGE_MAX_BYTES + TAG_BYTES)
-      // A proxy's page says nothing about the photo, which the service drops after a while.
-      if (headers['content-type']?.startsWith('text/html')) return { retryBecause: 'download_page' }
+      const answer = await deps.getFromStorage(url, SECURE_CHAT_IMAGE_MAX_BYTES + TAG_BYTES)
+      if (isProxyPage(answer)) return { retryBecause: 'download_page' }
+      const { status, bytes } = answer
       if (status === 404) return { final: 'missing' }
       return status === 200 ? { bytes } : { retryBecause: `download_${status}` }
     } catch (error) {
