@@ -357,6 +357,17 @@ test('a copy that only a forgotten password opens is replaced, but never by one 
   expect(newest().line_id).toBe('l1')
 })
 
+test('a key that another computer has made since the unlock is opened, and not replaced', async () => {
+  const [first, made] = [testEntry(), testEntry()]
+  service.state.copies = [copyOf('l0', first)]
+  const { manager, cache } = newManager()
+  await manager.initialize('right')
+  service.state.copies.push(copyOf('l1', made))
+  service.state.lines = [{ id: 'l1', public_key_b64: made.pub, key_version: 1 }]
+  expect(await manager.makeMissingKeypairs()).toBe(true)
+  expect([cache.getKeypair('l1')?.version, service.state.lines[0]?.key_version]).toEqual([1, 1])
+})
+
 test('a computer that still has a forgotten password wraps nothing under it', async () => {
   const [held, handed] = [testEntry(), testEntry(2)]
   service.state.copies = [copyOf('l1', held)]

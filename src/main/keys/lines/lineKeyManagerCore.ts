@@ -184,9 +184,16 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     deps.noteLines(lines)
     const hasCopy = (line: Record<string, unknown>) => copies.some((copy) => copy.line_id === line.id)
     const idsOf = (some: Record<string, unknown>[]) => some.flatMap((line) => textOrNull(line.id) ?? [])
-    const isReplaced = await replaceLostKeypairs(
-      idsOf(lines.filter((line) => publicKeyOf(line) && hasCopy(line) && !isReleased(line))),
+    const shut = idsOf(lines.filter((line) => publicKeyOf(line) && hasCopy(line) && !isReleased(line))).filter(
+      (id) => !cache.getKeypair(id),
     )
+    if (shut.length > 0 && !vault.waitsForKeys()) {
+      // Another computer may have made these keys, or handed them over, since this one last looked.
+      await deviceLinks.applyKeyUpdates()
+      const newer = copies.filter(({ line_id }) => shut.includes(line_id))
+      if (openCopies(me, newer) > 0) backUpSoon()
+    }
+    const isReplaced = await replaceLostKeypairs(shut)
     const missing = idsOf(lines.filter((line) => !publicKeyOf(line) && !hasCopy(line)))
     if (missing.length === 0) return isReplaced
     info('keypair_repair_starting', { missing_count: missing.length, line_ids: missing })
