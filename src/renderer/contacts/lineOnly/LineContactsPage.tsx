@@ -32,9 +32,10 @@ export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
     key: ['contacts', 'cards'],
     load: async () => sortCards(await window.kivo.contacts.listAll()),
     live: { signals: ['people'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
+    // The lines' feeds bring the cards of colleagues.
+    ofFeeds: true,
   })
   const cards = list.data ?? NONE
-  // The lines' feeds bring the cards of colleagues.
   const shutLines = useShutLines()
   const shut = list.shut ?? (cards.length === 0 ? shutLinesText(shutLines.lines) : null)
   const [search, setSearch] = useState('')
