@@ -227,8 +227,9 @@ test('a phone that a family shares keeps its history with those who keep it and 
   expect(ownersNameAt(owners, ANA, before, 'Ana')).toBe('Ana or Ben')
   expect(ownersNameAt(owners, ANA, NOW + 1, 'Ana')).toBe('Ana')
   // Nobody texts him there about the visit that he booked with it, or tells him of one that may be hers.
-  const leavers = ['Ana', 'Ben', 'Ana or Ben', null].map((client) => leaverOf(owners, ANA, before, client)?.phoneNow)
-  expect(leavers).toEqual([undefined, BEN, ANA, undefined])
+  const clients = ['Ana', 'Ben', 'Ana or Ben', 'Ana and Ben', null]
+  const leavers = clients.map((client) => leaverOf(owners, ANA, before, client)?.phoneNow)
+  expect(leavers).toEqual([undefined, BEN, ANA, undefined, undefined])
 })
 
 test('a visit that was booked with an email address names whose of a family it is, and without one all are named', async () => {

@@ -100,7 +100,8 @@ export function pastOwnerAt(
 
 /**
  * Who gave the number up since that moment, and didn't get it back. Nobody writes to them there, also where the rest of their
- * family kept it. What may be for any of them stays on the family's phone, so that nobody else hears of it.
+ * family kept it. What may be for any of them stays on the family's phone, so that nobody else hears of it, and so does the visit
+ * of a couple.
  */
 export function leaverOf(
   owners: readonly PastOwner[],
@@ -110,7 +111,12 @@ export function leaverOf(
 ): PastOwner | undefined {
   const leftFamily = owners.find(
     ({ shared, until, name, phone: left }) =>
-      client && shared && until > at && samePhone(left, phone) && mayBeSamePerson(name, client),
+      client &&
+      !/ (and|&) /i.test(client) &&
+      shared &&
+      until > at &&
+      samePhone(left, phone) &&
+      mayBeSamePerson(name, client),
   )
   if (leftFamily && !client?.includes(' or ')) return leftFamily
   const owner = pastOwnerAt(owners, phone, at, client)
