@@ -46,7 +46,11 @@ test('one person under two names becomes one contact, once somebody enters what 
   expect(screen.queryByRole('button', { name: 'Merge' })).toBeNull()
   type('k@example.com')
   fireEvent.change(screen.getByLabelText('Last name'), { target: { value: 'Park' } })
-  fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value: TEST_PHONE } })
+  const typePhone = (value: string) => fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value } })
+  // Half a number would take the whole one away.
+  typePhone('503 555')
+  expect(await screen.findByRole('button', { name: 'Merge' })).toHaveProperty('disabled', true)
+  typePhone(TEST_PHONE)
   fireEvent.click(await screen.findByRole('button', { name: 'Merge' }))
   await screen.findByText('Are Kate Chen and Katherine Chen the same person?')
   const [, ...asked] = screen.getAllByRole('button', { name: 'Merge', hidden: true })

@@ -206,7 +206,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
                 <p className="kivo-text-quiet">{STATUS_LABEL[taken.owner.status]}</p>
               </div>
               {contact && !gone && mayBeOnePerson(form.first_name, taken.owner.first_name) && (
-                <LinkButton disabled={merge.busy} onClick={() => void askToMerge(contact, taken.owner)}>
+                <LinkButton disabled={phoneInvalid || merge.busy} onClick={() => void askToMerge(contact, taken.owner)}>
                   Merge
                 </LinkButton>
               )}
