@@ -97,7 +97,11 @@ export const createStandings =
       const { calls: own, hadNumberAt } = since(call.from_number, call.created_at)
       const asked = call.callback?.phone
       const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at) : []
-      const calls = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
+      const wish = wishOf(call, call.heard_at !== null)
+      const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
+      // A child's contact may have the phones of both parents, and only one of them may be in a crisis.
+      const isTheirs = ({ phone }: { phone: string }) => samePhone(phone, call.from_number) || samePhone(phone, asked)
+      const calls = wish === 'crisis' ? all.filter(isTheirs) : all
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
@@ -105,17 +109,13 @@ export const createStandings =
       const followed_by = last
         ? { at: last.at, was: last.was, outbound: last.outbound, seconds: last.seconds }
         : calledBack || null
-      const wish = wishOf(call, call.heard_at !== null)
       // Whoever is blocked waits for nobody, but a crisis is looked at all the same.
       if (!wish || (wish !== 'crisis' && isBlocked(call.line_id, call.from_number)))
         return { waits: null, ended_by: null, followed_by }
       const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
       const isDue = isRecent(wish, call.created_at, call.line_id)
-      // A child's contact may have the phones of both parents, and only one of them may be in a crisis.
-      const onThisPhone = own.filter(({ phone }) => samePhone(phone, call.from_number))
-      const withThem = wish === 'crisis' ? [...onThisPhone, ...elsewhere] : calls
       const ended_by =
-        endOf(wish, withThem, marksOf(call, wish, wasCalledBack)) ??
+        endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ??
         (isDue && wish === 'missed' ? talkElsewhere(call) : null)
       return { waits: isDue && !ended_by ? wish : null, ended_by, followed_by }
     }

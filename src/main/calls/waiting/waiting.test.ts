@@ -162,6 +162,16 @@ test.each([
   },
 )
 
+test('a possible crisis whose caller asked to be called at work ends with a talk there, not at home', async () => {
+  const phones = [ANA, HOME, WORK]
+  const { call, wishes, waits } = practice({ clientAt: () => ({ id: 'ana', phones, isShared: false }) })
+  const crisis = wishes.callback(WORK, { outcome: 'crisis_988' })
+  call({ ...TALK, at: 98, phone: HOME })
+  expect(await waits(crisis)).toBe(true)
+  call({ ...TALK, at: 99, phone: WORK })
+  expect(await waits(crisis)).toBe(false)
+})
+
 test.each([
   {
     what: 'a colleague called back from a line that isn’t known here',
