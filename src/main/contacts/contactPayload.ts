@@ -72,12 +72,14 @@ export function applyPatch(
     contact,
     FIELD_NAMES.flatMap((name) => tidied(name, given[name], contact)),
   )
-  // A wrong number counts as given up, or texts about the visit that was booked with it would go on to a stranger.
-  const had = patch.corrected_phone ? [...contact.phones, patch.corrected_phone] : contact.phones
-  const givenUp = had.filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
+  // A wrong number counts as given up, or texts about the visit that was booked with it would go on to a stranger. Calls and
+  // texts from it are somebody else's: a parent's, say, who has booked for a child.
+  const wrong = patch.corrected_phone ? [patch.corrected_phone] : []
+  const others = [...shared, ...wrong]
+  const givenUp = [...contact.phones, ...wrong].filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
   const former_phones = [
     ...(contact.former_phones ?? []),
-    ...givenUp.map((phone) => ({ phone, until: now, ...(shared.includes(phone) && { shared: true as const }) })),
+    ...givenUp.map((phone) => ({ phone, until: now, ...(others.includes(phone) && { shared: true as const }) })),
   ]
   const former_emails = [
     ...(contact.former_emails ?? []),
@@ -97,14 +99,13 @@ export function applyPatch(
 export function newPayload(
   { source, ...input }: ContactInput & { source?: Record<string, unknown> | null },
   now = new Date().toISOString(),
-  shared: readonly string[] = [],
 ): ContactPayload {
   const blank = withFields(
     {},
     FIELD_NAMES.map((name) => [name, CONTACT_FIELDS[name].read(undefined, {})]),
   )
   const made = { ...blank, source: source ?? { kind: 'manual' }, created_at: now, status_changed_at: now }
-  return applyPatch(made, input, now, shared)
+  return applyPatch(made, input, now)
 }
 
 /**

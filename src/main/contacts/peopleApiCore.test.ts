@@ -128,24 +128,21 @@ test('a number that passes on is still its first client’s for what happened be
 })
 
 test.each([
-  { whose: 'a stranger’s', answeredAt: BEN },
-  { whose: 'a stranger’s, by a client in Contacts,', isKnown: true, answeredAt: BEN },
-  { whose: 'their mother’s', mother: { first_name: 'Eve', phones: [ANA] }, answeredAt: ANA },
-])(
-  'a visit that was booked with $whose number follows the client to the right one',
-  async ({ answeredAt, ...then }) => {
-    const { people, api } = await office()
-    if (then.mother) await api.create(then.mother)
-    const wrong = { corrected_phone: ANA }
-    const client = { first_name: 'Ana', phones: [BEN] }
-    if (then.isKnown) await api.update((await people.create(newPayload(client))).person_id, wrong)
-    else await api.create({ ...client, ...wrong })
-    const owners = await api.pastOwners()
-    expect(leaverOf(owners, ANA, NOW - 1, 'Ana')?.phoneNow).toBe(BEN)
-    // Calls and texts don't, where somebody else has the phone.
-    expect(phoneNowOf(owners, ANA, NOW - 1)).toBe(answeredAt)
-  },
-)
+  { whose: 'a stranger’s' },
+  { whose: 'a stranger’s, by a client in Contacts,', isKnown: true },
+  { whose: 'their mother’s', mother: { first_name: 'Eve', phones: [ANA] } },
+])('a visit that was booked with $whose number follows the client to the right one', async (then) => {
+  const { people, api } = await office()
+  if (then.mother) await api.create(then.mother)
+  const wrong = { corrected_phone: ANA }
+  const client = { first_name: 'Ana', phones: [BEN] }
+  if (then.isKnown) await api.update((await people.create(newPayload(client))).person_id, wrong)
+  else await api.create({ ...client, ...wrong })
+  const owners = await api.pastOwners()
+  expect(leaverOf(owners, ANA, NOW - 1, 'Ana')?.phoneNow).toBe(BEN)
+  // Calls and texts don't: somebody else has the phone, and may not be in Contacts.
+  expect(phoneNowOf(owners, ANA, NOW - 1)).toBe(ANA)
+})
 
 test('what came in just before a number moved to another contact may be from either, and is answered there', async () => {
   const { people, api } = await office()

@@ -59,7 +59,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   }
 
   async function add(input: ContactInput, source: Record<string, unknown>, needsWay: boolean): Promise<CreatedPerson> {
-    const payload = newPayload({ ...input, source }, now(), await othersPhone(input))
+    const payload = newPayload({ ...input, source }, now())
     if (needsWay && payload.phones.length + payload.emails.length === 0)
       throw new Error('A phone number or email is needed')
     try {
@@ -103,11 +103,6 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     return failed ? { handover_failed: true } : {}
   }
 
-  /** Who books with a parent's phone must not pass for the parent, who has called and written from it. */
-  async function othersPhone({ corrected_phone: wrong }: ContactInput): Promise<string[]> {
-    return wrong && (await people.findAllByPhone(wrong)).length > 0 ? [wrong] : []
-  }
-
   async function sharedPhones(phones: string[]): Promise<string[]> {
     const owners = await Promise.all(phones.map(people.findAllByPhone))
     return phones.filter((_phone, index) => (owners[index]?.length ?? 0) > 1)
@@ -115,7 +110,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
 
   async function update(personId: string, patch: ContactInput): Promise<(SavedPerson & HandedOver) | null> {
     const before = await people.get(personId)
-    const shared = [...(await sharedPhones(before?.phones ?? [])), ...(await othersPhone(patch))]
+    const shared = await sharedPhones(before?.phones ?? [])
     let first: PersonRecord | null = null
     const saved = await people.update(personId, (person) => {
       first ??= person

@@ -98,6 +98,8 @@ export function pastOwnerAt(
   return hasItNow ? undefined : owner
 }
 
+const COUPLE = / (and|&) /i
+
 /**
  * Who gave the number up since that moment, and didn't get it back. Nobody writes to them there, also where the rest of their
  * family kept it. What may be for any of them stays on the family's phone, so that nobody else hears of it, and so does the visit
@@ -112,7 +114,7 @@ export function leaverOf(
   const leftFamily = owners.find(
     ({ shared, until, name, phone: left }) =>
       client &&
-      !/ (and|&) /i.test(client) &&
+      (COUPLE.test(name) || !COUPLE.test(client)) &&
       shared &&
       until > at &&
       samePhone(left, phone) &&
