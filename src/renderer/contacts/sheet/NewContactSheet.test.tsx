@@ -20,6 +20,7 @@ test('one person under two names becomes one contact, once somebody enters what 
     first_name: 'Katherine',
     phones: [home, TEST_PHONE],
     emails: ['k@example.com'],
+    notes: 'No voicemail.',
   })
   const mother = testContact({ person_id: 'mother', first_name: 'Rosa', emails: ['rosa@example.com'] })
   const onMerge = vi.fn<NewContactSheetProps['onMerge']>(async () => {})
@@ -46,6 +47,7 @@ test('one person under two names becomes one contact, once somebody enters what 
   expect(screen.queryByRole('button', { name: 'Merge' })).toBeNull()
   type('k@example.com')
   fireEvent.change(screen.getByLabelText('Last name'), { target: { value: 'Park' } })
+  fireEvent.change(screen.getByLabelText('Note for the team'), { target: { value: 'New phone.' } })
   const typePhone = (value: string) => fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value } })
   // Half a number would take the whole one away.
   typePhone('503 555')
@@ -55,7 +57,8 @@ test('one person under two names becomes one contact, once somebody enters what 
   await screen.findByText('Are Kate Chen and Katherine Chen the same person?')
   const [, ...asked] = screen.getAllByRole('button', { name: 'Merge', hidden: true })
   for (const button of asked) fireEvent.click(button)
-  await vi.waitFor(() => expect(onSave).toHaveBeenCalledWith({ last_name: 'Park', phones: [TEST_PHONE, home] }))
+  const saved = { last_name: 'Park', phones: [TEST_PHONE, home], notes: 'New phone.\n\nNo voicemail.' }
+  await vi.waitFor(() => expect(onSave).toHaveBeenCalledWith(saved))
   expect(onMerge).toHaveBeenCalledWith(katherine)
 })
 

@@ -93,7 +93,9 @@ export function NewContactSheet(props: NewContactSheetProps) {
       await onMerge(other).finally(() => edit({ phone, email }))
       // A new number comes last by the merge, and the first is called. The sheet has asked what becomes of the former one.
       const merged = contact && { ...contact, phones: [...contact.phones, ...other.phones] }
-      await onSave(inputOf({ ...form, email }, opened, merged))
+      // What was typed replaces the note that the merge has joined.
+      const notes = form.notes === opened.notes ? form.notes : `${form.notes}\n\n${other.notes}`.trim()
+      await onSave(inputOf({ ...form, email, notes }, opened, merged))
     },
     { check: ['contacts'], inline: true, failure: COPY.saveFailed, codes: MERGE_FAILURES },
   )
