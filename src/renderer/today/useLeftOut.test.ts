@@ -37,6 +37,8 @@ test.each([
     const rebookedOne = '+15035550139'
     /** The mother has booked a visit of her own since. */
     const motherOrSon = '+15035550137'
+    /** The team has booked one of these again, on the phone that both have. */
+    const siblings = '+15035550136'
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
       id: `${status} ${caller_number}`,
       caller_number,
@@ -59,6 +61,8 @@ test.each([
       { ...visit(motherOrSon), caller_name: 'Anna or Ben' },
       visit(rebookedOne),
       { ...visit(rebookedOne), id: 'a week later', starts_at: iso(Date.now() + 8 * DAY_MS) },
+      { ...visit(siblings), caller_name: 'Cleo' },
+      { ...visit(siblings), id: 'brother', caller_name: 'Dan', starts_at: iso(Date.now() + 2 * DAY_MS) },
     ]
     const item = {
       id: 'bulk',
@@ -85,6 +89,7 @@ test.each([
                 ...cancelled,
                 ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now())),
                 { ...visit(motherOrSon, 'booked', Date.now()), caller_name: 'Anna' },
+                { ...visit(siblings, 'booked', Date.now()), caller_name: 'Cleo or Dan' },
               ]) as never,
         getScheduling: async () => {
           const blocked_dates = [iso(Date.now() + DAY_MS).slice(0, 10)]
@@ -133,6 +138,8 @@ test.each([
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)
       expect(clients?.toSorted()).toEqual([
+        siblings,
+        siblings,
         motherOrSon,
         withAnyone,
         rebookedOne,

@@ -189,21 +189,23 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     const created_at = Date.parse(item.created_at ?? '')
     const cancelled = rows.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
     const cancelledAhead = cancelled.filter((visit) => ahead.includes(visit))
+    const mayBeTheirs = (one: VisitNow, other: VisitNow) =>
+      (samePhone(one.clientPhone, other.clientPhone) || sameEmail(one.clientEmail, other.clientEmail)) &&
+      mayBeSamePerson(one.clientName, other.clientName)
     /** Of several cancelled visits, a client who books one again may know of that one only. */
     const hasNewTimes = (visit: VisitNow) => {
-      const isTheirs = ({ clientPhone, clientEmail, clientName }: VisitNow) =>
-        (samePhone(clientPhone, visit.clientPhone) || sameEmail(clientEmail, visit.clientEmail)) &&
-        mayBeSamePerson(clientName, visit.clientName)
       // One of a family who books by themselves may not know of the visit of another.
       const isOfSeveral = visit.clientName?.includes(' or ')
       const since = ahead.filter(
         (other) =>
           isLive(other.status) &&
           Date.parse(other.createdAt ?? '') > created_at &&
-          isTheirs(other) &&
+          mayBeTheirs(other, visit) &&
           (!isOfSeveral || other.clientName === visit.clientName),
       )
-      return since.length > 0 && since.length >= cancelledAhead.filter(isTheirs).length
+      // What the team books on a family's phone may be for any of them.
+      const cancelledOnes = cancelledAhead.filter((one) => since.some((other) => mayBeTheirs(other, one)))
+      return since.length > 0 && since.length >= cancelledOnes.length
     }
     const staying = await readStaying(item, ahead, cancelledAhead, lines)
     // Whoever sent the text couldn't read the numbers of some lines either, so it didn't go to these clients.

@@ -50,14 +50,17 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
   }
   const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   const hourOf = await readHourWords(await readCalendars(rows, lines))
+  /** New times that may be for any of a family. Each is for one of them. */
+  const taken = new Set<VisitNow>()
   /**
    * A family may share the phone. An earlier visit, or one that may be for another of them, counts only if it was booked since
    * the group text.
    */
-  const nextOf = ({ start, clientPhone, clientName }: VisitNow): VisitNow | undefined =>
-    rows
+  function nextOf({ start, clientPhone, clientName }: VisitNow): VisitNow | undefined {
+    const next = rows
       .filter(
         (one) =>
+          !taken.has(one) &&
           isLive(one.status) &&
           one.start > now &&
           ((one.start > start && !`${clientName} ${one.clientName}`.includes(' or ')) ||
@@ -66,6 +69,9 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
           mayBeSamePerson(one.clientName, clientName),
       )
       .toSorted((one, other) => one.start - other.start)[0]
+    if (next?.clientName?.includes(' or ')) taken.add(next)
+    return next
+  }
 
   const cancelled = rows.filter((row) => items.some(({ id }) => id === row.id))
   const zone = await readPracticeZone().catch(() => null)
