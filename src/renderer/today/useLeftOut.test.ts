@@ -123,8 +123,11 @@ test.each([
           const refused = Object.entries(refusedAt).flatMap(([phone, created_at]) =>
             isTo(phone) ? { direction: 'outbound', status: 'rejected', created_at } : [],
           )
+          // A colleague answered a question at the same moment.
+          const other = { direction: 'outbound', status: 'sent', created_at: sentAt, body: 'Parking is free.' }
           return [
             ...refused,
+            ...(isTo(withAnyone) ? [other] : []),
             ...(reached ? [{ direction: 'outbound', status: 'sent', created_at: sentAt }] : []),
           ] as never
         },

@@ -10,7 +10,7 @@ import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lin
 import type { BulkText } from '#shared/messages/bulkTexts.ts'
 import { conversationId, SAID } from '#shared/messages/messages.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/time/day.ts'
-import { dots } from '#shared/values/words.ts'
+import { dots, fold } from '#shared/values/words.ts'
 
 import { readCalendars, readHourWords, whyNoNumber } from './visitCalendars.ts'
 
@@ -23,9 +23,19 @@ export interface CancelledVisit {
   standing: string
 }
 
+/** A colleague may text the same client about something else while a group text goes out. */
+function isCopyOf(groupText: string | null, body: string | null): boolean {
+  if (!groupText || !body) return true
+  const own = fold(groupText.replaceAll(/\{\w+\}/g, ''))
+    .trim()
+    .split(/\s+/)
+  const said = fold(body).split(/\s+/)
+  return own.filter((word) => said.includes(word)).length >= own.length / 2
+}
+
 /** What became of the client's copy of the group text, as the line's own texts tell; null without one. */
 export async function readCopy(
-  { line_id, created_at, send_at, finished_at }: BulkText,
+  { line_id, body: groupText, created_at, send_at, finished_at }: BulkText,
   visit: VisitNow,
 ): Promise<'said' | 'refused' | null> {
   const phone = phoneAt(visit, Date.parse(created_at ?? ''))
@@ -34,7 +44,8 @@ export async function readCopy(
   const to = (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS
   const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })
   const copies = texts.filter(
-    ({ direction, automatic, created_at: at }) => direction === 'outbound' && !automatic && at >= from && at <= to,
+    ({ direction, automatic, created_at: at, body }) =>
+      direction === 'outbound' && !automatic && at >= from && at <= to && isCopyOf(groupText, body),
   )
   if (copies.some(({ status }) => SAID.includes(status))) return 'said'
   return copies.some(({ status }) => status === 'rejected') ? 'refused' : null
