@@ -61,7 +61,7 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
   }
   const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   const hourOf = await readHourWords(await readCalendars(rows, lines))
-  /** New times that may be for any of a family. Each is for one of them. */
+  /** New times of a family that shares a phone. Each is for one of them. */
   const taken = new Set<VisitNow>()
   /**
    * A family may share the phone. An earlier visit, or one that may be for another of them, counts only if it was booked since
@@ -80,7 +80,7 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
           mayBeSamePerson(one.clientName, clientName),
       )
       .toSorted((one, other) => one.start - other.start)[0]
-    if (next?.clientName?.includes(' or ')) taken.add(next)
+    if (next && `${clientName} ${next.clientName}`.includes(' or ')) taken.add(next)
     return next
   }
 
