@@ -98,7 +98,9 @@ test('"No texts" reaches the service for a merged number after an outage, and co
   await page.getByTitle('No texts').click()
   await page.getByText('This client asked for no texts.').first().waitFor()
 
-  savePerson(world, DEMO.practiceId, contactOf({ name: 'M. Chen', phone: jordan.phone, email: maya.email }, CREATED))
+  savePerson(world, DEMO.practiceId, contactOf({ ...maya, phone: jordan.phone }, CREATED))
+  // A client with a new number is easily added twice, and has visits although this contact has none.
+  await page.getByText('Another Maya Chen in Contacts may have one.').waitFor()
   service.router.fail('PUT /contacts/channel-prefs', refusing(503, 'UNAVAILABLE'))
   await button(page, 'Merge').click()
   await button(page, 'Merge').click()

@@ -1,6 +1,7 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import type { StoryVisit } from '#renderer/contacts/story/buildStory.ts'
 import { nextVisitLabel } from '#renderer/contacts/story/storyWords.ts'
+import { listName } from '#renderer/data/clients/directory.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { formatDate, timeInZone } from '#shared/time/day.ts'
@@ -19,16 +20,19 @@ export interface NextVisitProps {
   contact: PersonRecord
   visit: StoryVisit | undefined
   calendar: keyof typeof WITHOUT_VISIT
+  /** Perhaps the same client, who was added again with a new number. Then the visits are those of the other contact. */
+  hasNamesake: boolean
   now: number
   /** The practice's. */
   zone: string | null
 }
 
-export function NextVisit({ contact, visit, calendar, now, zone }: NextVisitProps) {
+export function NextVisit({ contact, visit, calendar, hasNamesake, now, zone }: NextVisitProps) {
   if (!visit) {
     return (
       <AboutBlock label={COPY.nextVisit}>
         <p>{WITHOUT_VISIT[calendar]}</p>
+        {hasNamesake && <AboutSub>Another {listName(contact)} in Contacts may have one.</AboutSub>}
       </AboutBlock>
     )
   }

@@ -79,6 +79,10 @@ export function ContactStory(props: ContactStoryProps) {
       .filter((other) => phonesEverOf(other).some((phone) => hasPhone({ phones }, phone)))
       .map((other) => ({ ...other, wasTheirs: wasTheirsOf(other, owners) }))
   }, [contact, contacts, owners])
+  const hasNamesake = useMemo(
+    () => contacts.some((other) => other.person_id !== contact.person_id && listName(other) === listName(contact)),
+    [contact, contacts],
+  )
   const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
   // Those of a family show for each of them, but first comes the client's own, and forms are due then.
   const own = visits.filter(({ bookedFor }) => isInNameOf(contact, sharers, bookedFor))
@@ -163,6 +167,7 @@ export function ContactStory(props: ContactStoryProps) {
             contact={contact}
             visit={nextVisit}
             calendar={calendar === 'known' && mayHaveMore(admin, read.unreadable, now) ? 'partly' : calendar}
+            hasNamesake={hasNamesake}
             now={now}
             zone={zone}
           />
