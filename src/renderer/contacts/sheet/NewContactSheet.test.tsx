@@ -102,4 +102,6 @@ test('a daughter who gets a phone of her own is asked about her own visits alone
   fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value: '5035550203' } })
   const said = await screen.findByText(/^Reminders for/)
   expect(said.textContent).toContain(`Reminders for ${visitWhen(now + 2 * DAY_MS)} still go to`)
+  // It may as well be their mother's new phone, and then he needs it, too.
+  screen.getByText('Leo Chen still has (503) 555-0142.')
 })

@@ -5,6 +5,7 @@ import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
 import { mayHaveMore, useVisitsOf, withoutSharers } from '#renderer/contacts/story/useStoryInput.ts'
+import { listName } from '#renderer/data/clients/directory.ts'
 import { isInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
@@ -41,11 +42,18 @@ export function OldNumber({ admin, contact, others, phone, kept, onChange, lines
     .toSorted((one, other) => one.start - other.start)
     .map(({ start }) => visitWhen(start))
   const number = formatPhone(phone)
+  const staying = others.filter((other) => hasPhone(other, phone)).map(listName)
   return (
     <div>
       <Checkbox checked={kept} onChange={({ target }) => onChange(target.checked)}>
         {COPY.keepNumber(number)}
       </Checkbox>
+      {/* A parent with a new phone has it for all of their children. */}
+      {staying.length > 0 && (
+        <p className="kivo-text-quiet">
+          {andList(staying)} still {staying.length > 1 ? 'have' : 'has'} {number}.
+        </p>
+      )}
       {ahead.length > 0 && (
         <p className="kivo-text-quiet" role="status">
           {COPY.remindersStay(andList(ahead), number)}
