@@ -1,6 +1,7 @@
 // The short phrases that subtitles, steps and history rows are put together from.
 import type { AiTransfer, CallHistoryRow } from '#shared/calls/callHistory.ts'
-import { dots, fmtClock } from '#shared/values/words.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { dots, firstName, fmtClock } from '#shared/values/words.ts'
 
 import type { CallItem } from './callItems.ts'
 
@@ -11,6 +12,12 @@ export function fmtDuration(seconds: number | null | undefined): string {
 
 const first = (name: string | null | undefined) => name?.trim().split(/\s/, 1)[0] || null
 const by = (action: string, name: string | null | undefined) => (name ? `${action} by ${name}` : action)
+
+/** Who placed the call that followed. The service names whoever called back first, and a colleague may have called since. */
+export const followedBy = ({ called_back_at, called_back_by_name, followed_by }: CallHistoryRow): string | undefined =>
+  called_back_at && followed_by && called_back_at < followed_by.at - MINUTE_MS
+    ? undefined
+    : firstName(called_back_by_name)
 
 /**
  * Whoever still waits may not have been reached by a short call, so it says how long it was: "Sam called, 0:40". Until the
@@ -34,7 +41,7 @@ export function calledBackLabel({ call, calledBack, calledBackBy }: CallItem): s
   // It was the client who called, and a forwarded call may have reached no more than a mailbox.
   const calledAgain = !calledBackBy && call.followed_by?.outbound === false
   return (waits || isUnreached || calledAgain) && call.followed_by
-    ? followedWords(call.followed_by, calledBackBy)
+    ? followedWords(call.followed_by, followedBy(call))
     : by('called back', calledBackBy)
 }
 

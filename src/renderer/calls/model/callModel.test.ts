@@ -79,6 +79,18 @@ test.each<[Fields, string, string | null, number]>([
     'play',
     0,
   ],
+  [
+    {
+      id: 'left',
+      waits: 'voicemail',
+      called_back_at: 1,
+      called_back_by_name: 'Sam Okafor',
+      followed_by: { at: 600_000, was: 'shortCall', outbound: true, seconds: 40 },
+    },
+    'Voicemail · Desk · 0:42 · called back, 0:40',
+    'play',
+    1,
+  ],
   [{ id: 'left', recording_deleted: true, waits: 'missed' }, 'Missed · Desk · no voicemail', 'call', 1],
   [{ id: 'left', outcome: 'answered', duration_s: 125 }, 'Incoming · Desk · 2:05', null, 0],
   [{ direction: 'outbound', outcome: 'no_answer', duration_s: 30 }, 'Outgoing · Desk · no answer', null, 0],

@@ -1,3 +1,4 @@
+import { followedBy } from '#renderer/calls/model/callLabels.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/calls/callHistory.ts'
 import { concerns, remoteNumber } from '#shared/calls/callKind.ts'
@@ -9,7 +10,6 @@ import type { ListedConversation, OpenOptOut } from '#shared/messages/messages.t
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import { followUpOf } from '#shared/messages/waiting.ts'
 import { cleanEmail, type WebChatContact } from '#shared/messages/webChat.ts'
-import { firstName } from '#shared/values/words.ts'
 
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
 
@@ -112,7 +112,7 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
     }
     if (!call.followed_by) continue
     row.followed ??= call.followed_by
-    row.calledBackBy ??= firstName(call.called_back_by_name)
+    row.calledBackBy ??= followedBy(call)
   }
 }
 
@@ -120,7 +120,7 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
 function addFollowUps(rows: Rows, { calls }: NeedYouInput): void {
   for (const call of newestFirst(calls)) {
     const row = rows.find(remoteNumber(call), call.created_at)
-    if (row) row.calledBackBy ??= firstName(call.called_back_by_name)
+    if (row) row.calledBackBy ??= followedBy(call)
     const was = row && followUpOf(call)
     if (was && call.created_at > row.since)
       row.followed ??= {
