@@ -71,6 +71,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     [expect.stringContaining('connecting. Sam called, 0:40. The AI'), '“Hello” · called back, 0:40'],
   ],
   [
+    'so is whoever has asked about a “Cancel”',
+    { calls: [mailbox], optOuts: [cancel] },
+    ['Client replied Cancel: check their appointment · called back, 0:40'],
+  ],
+  [
     'nobody seems to have answered a client who has tried again since',
     { calls: [{ ...missed, created_at: 4500 }, mailbox], conversations: [text(TEST_CALLER)] },
     ['“Hello” · Missed call · no voicemail'],

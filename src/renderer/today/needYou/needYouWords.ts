@@ -87,7 +87,7 @@ export function rowDetail(row: NeedYouRow): string {
     case 'journey':
       return journey ? JOURNEY_REASON[journey.reason] : ''
     case 'optout':
-      return dots(textWords(row), missedWords(row), 'Client replied Cancel: check their appointment')
+      return dots(textWords(row), missedWords(row), 'Client replied Cancel: check their appointment', followed(row))
   }
 }
 
