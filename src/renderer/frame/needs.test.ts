@@ -113,6 +113,8 @@ test('whoever notes that a client has another address, or wants no email, reads 
     status: 'confirmed',
   }
   const sentTo = (recipient: string) => ({ recipient, amount_cents: 15_000 })
+  const usually_paid_by = { name: 'Maya', relation: 'Parent', email: 'chens@example.com' }
+  const daughter = testContact({ person_id: 'lily', first_name: 'Lily', last_name: 'Chen', usually_paid_by })
   playKivo({
     formsSent: {
       list: async () => [sent] as never,
@@ -121,7 +123,7 @@ test('whoever notes that a client has another address, or wants no email, reads 
     payments: {
       list: async () => ({ ok: true, rows: [sentTo('chens@example.com'), sentTo('+15035550199')] }) as never,
     },
-    people: { list: async () => [], pastOwners: async () => [] },
+    people: { list: async () => [daughter], pastOwners: async () => [] },
     mailingLists: {
       list: async () => ({ available: true, lists: [{ list_id: 'news', name: 'Monthly news' }] }) as never,
       members: async () => ({ members: [{ email: 'chens@example.com', phone: null, first_name: null }] }) as never,
@@ -140,6 +142,7 @@ test('whoever notes that a client has another address, or wants no email, reads 
   expect(needs.map((need) => need?.text)).toEqual([
     expect.stringMatching(/^Reminders to fill out “Intake” still go to chens@example.com/),
     'Reminders of 1 open payment request for $150.00 still go to chens@example.com.',
+    'Lily Chen’s usual payer is still listed with chens@example.com.',
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
     '“Monthly news” still goes to chens@example.com.',
   ])
