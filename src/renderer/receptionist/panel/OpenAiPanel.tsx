@@ -3,7 +3,6 @@ import { Button } from 'antd'
 import { useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
-import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { LineAnswers } from '#renderer/receptionist/answers/LineAnswers.tsx'
@@ -28,6 +27,7 @@ import { SUB_PAGES, type PanelPage, type PanelSection } from './pages.ts'
 import { answersWhen } from './summaries.ts'
 import { TransferPage } from './TransferPage.tsx'
 import { useAiRecord } from './useAiRecord.ts'
+import { useLineCalendar } from './useLineCalendar.ts'
 import { useTransferOptions } from './useTransferOptions.ts'
 
 export interface OpenAiPanelProps {
@@ -48,10 +48,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
   const { load, record, change, flush, status, error } = useAiRecord(line.id)
   const crisis = useCrisis(line, true)
   const test = useCrisisTest(line.id)
-  const calendar = useLoad({
-    key: ['receptionist', 'calendar', line.id],
-    load: () => window.kivo.lines.getCalendarConfig(line.id),
-  })
+  const calendar = useLineCalendar(line.id)
   const options = useTransferOptions(line.id, admin)
   const [answersSaved, setAnswersSaved] = useState(false)
 

@@ -134,3 +134,16 @@ test('an earlier crisis error doesn’t let the panel close before a newer chang
   await screen.findByText('Not like this.')
   expect(onClose).not.toHaveBeenCalled()
 })
+
+test('with a booking calendar of its own, a line’s AI can be kept from booking', async () => {
+  let stored: AiAssistantConfig = {}
+  openPanel('cando', {
+    aiPanel: { config: async () => stored, save: async (_line, config) => (stored = config) },
+    lines: {
+      getScheduling: async () => ({ data: {}, form_id: 'page', enabled: true, notify_line_id: null }),
+      getCalendarConfig: async () => null,
+    },
+  })
+  fireEvent.click(await screen.findByRole('switch', { name: 'Book appointments', checked: true }))
+  await waitFor(() => expect(stored.booking_enabled).toBe(false))
+})

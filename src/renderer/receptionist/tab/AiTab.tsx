@@ -2,7 +2,7 @@ import './aiTab.css'
 import { useState, type ReactNode } from 'react'
 
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
-import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
@@ -13,6 +13,7 @@ import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/kn
 import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
 import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
+import { useLineCalendar } from '#renderer/receptionist/panel/useLineCalendar.ts'
 import { useStoredAssistant } from '#renderer/receptionist/panel/useStoredAssistant.ts'
 import { useTransferOptions } from '#renderer/receptionist/panel/useTransferOptions.ts'
 import { canTextFrom } from '#shared/lines/lines.ts'
@@ -46,11 +47,7 @@ export function AiTab(props: PartProps['AiTab']) {
   const knowledge = usePracticeKnowledge()
   const crisis = useStoredCrisis(id)
   const crisisWords = useCrisisSummary()
-  const calendar = useLoad({
-    key: ['receptionist', 'calendar', id],
-    load: () => window.kivo.lines.getCalendarConfig(id),
-  })
-
+  const calendar = useLineCalendar(id)
   const options = useTransferOptions(id, admin)
   const { data: screening } = useScreening(id)
 
