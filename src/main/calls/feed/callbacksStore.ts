@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { keepSettled, SETTLED_AT } from '#main/lines/feed/settledStore.ts'
+import { digitsOf } from '#shared/clients/phone.ts'
 
 const SLICE = 500
 
@@ -25,6 +26,12 @@ const COLUMNS = `callback_requests.id, line_id AS lineId, call_id AS callId, cal
   (SELECT nullif(from_number, '') FROM calls WHERE calls.id = call_id) AS calledFrom,
   best_time AS bestTime, department, details_enc AS detailsEnc, callback_requests.created_at AS createdAt,
   done_at AS doneAt`
+
+/** Whoever asks to be called at their own number often gives it without the area code, and nobody could call that. */
+function withAreaCode(row: CallbackRow): CallbackRow {
+  const given = digitsOf(row.callerPhone ?? '')
+  return given.length === 7 && row.calledFrom?.endsWith(given) ? { ...row, callerPhone: row.calledFrom } : row
+}
 
 export function createCallbacksStore(getDb: () => Database) {
   return {
@@ -56,7 +63,8 @@ export function createCallbacksStore(getDb: () => Database) {
           `SELECT ${COLUMNS} FROM callback_requests JOIN lines ON lines.id = line_id
            WHERE lines.practice_id = ? AND done_at IS NULL ORDER BY callback_requests.created_at DESC`,
         )
-        .all(practiceId),
+        .all(practiceId)
+        .map(withAreaCode),
     get: (id: string): CallbackRow | null =>
       getDb().prepare<[string], CallbackRow>(`SELECT ${COLUMNS} FROM callback_requests WHERE id = ?`).get(id) ?? null,
     /** The numbers from which somebody called who asked to be called back at this one. */
@@ -84,6 +92,7 @@ export function createCallbacksStore(getDb: () => Database) {
             `SELECT ${COLUMNS} FROM callback_requests WHERE call_id IN (SELECT value FROM json_each(?)) ORDER BY created_at DESC`,
           )
           .all(JSON.stringify(callIds.slice(from, from + SLICE)))
+          .map(withAreaCode)
         for (const row of rows) {
           const kept = found.get(row.callId ?? '')
           if (row.callId && (!kept || (kept.doneAt !== null && row.doneAt === null))) found.set(row.callId, row)

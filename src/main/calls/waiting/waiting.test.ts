@@ -162,6 +162,13 @@ test.each([
   },
 )
 
+test('whoever gave their own number without its area code no longer waits after a talk there', async () => {
+  const { call, wishes, waits } = practice()
+  const [own, another] = [wishes.callback('555-0142'), wishes.callback('555-0188')]
+  call({ ...TALK, at: 99 })
+  expect([await waits(own), await waits(another)]).toEqual([false, true])
+})
+
 test('a possible crisis whose caller asked to be called at work ends with a talk there, not at home', async () => {
   const phones = [ANA, HOME, WORK]
   const { call, wishes, waits } = practice({ clientAt: () => ({ id: 'ana', phones, isShared: false }) })
