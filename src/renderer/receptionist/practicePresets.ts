@@ -109,4 +109,6 @@ export const DEFAULT_ASSISTANT = {
   knowledge_base: { practice_name: '', hours: '', services: [], insurance_accepted: [], therapist_bios: [] },
   crisis_keywords: ['suicide', 'kill myself', 'end my life', 'want to die', 'self-harm', 'hurt myself'],
   max_call_duration_s: 300,
+  // A caller whom it can't help must be able to leave a number.
+  callbacks_enabled: true,
 } satisfies AiAssistantConfig

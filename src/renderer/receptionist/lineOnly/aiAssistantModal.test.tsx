@@ -71,6 +71,7 @@ test('crisis settings are saved first and whole; while they can’t be, nothing 
       greeting: 'Good day.',
       telnyx_assistant_id: 'a1',
       later: 1,
+      callbacks_enabled: true,
       ...OWN_WORDS,
     }),
   ])
