@@ -133,6 +133,14 @@ test('on a new computer, what came more than two weeks ago counts as dealt with,
   expect(await inbox.state()).toMatchObject({ unopened: 1 })
 })
 
+test('the first form of all is new, also if it came during a holiday of three weeks', async () => {
+  const { inbox, world, arrive, statuses } = setUp()
+  await inbox.sync()
+  arrive('first')
+  world.now += 21 * 24 * HOUR_MS
+  expect(await inbox.sync().then(statuses)).toEqual({ first: 'new' })
+})
+
 test('an inbox beyond the page limit arrives in two passes, routine syncs cost one page, and old new ones stay listed', async () => {
   const { inbox, arrive, arriveMany, pagesOfSync, statuses } = setUp()
   arriveMany(5200)

@@ -80,6 +80,7 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
           return 'failed'
         }
         total.pages += 1
+        submissions.noteFirstRead(run, now())
         const known = syncStore.knownAmong(page.envelopes.map(({ envelope_id }) => envelope_id))
         const fresh = page.envelopes.filter(({ envelope_id: id }) => !known.has(id) || damaged.has(id))
         const metKnown = fresh.length < page.envelopes.length

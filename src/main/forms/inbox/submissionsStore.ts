@@ -78,10 +78,8 @@ export function createSubmissionsStore(getDb: () => Database) {
   function insert(inbox: InboxOwner, submissions: NewSubmission[], now: number): void {
     const { insert, marksOf, passOver, forgetFailures } = statements()
     const { practiceId, sub } = inbox
-    const owner = ownerId(inbox)
     getDb().transaction(() => {
-      keepSettled(getDb(), owner, now, 'inbox')
-      const foundBefore = knownSince(getDb(), owner, 'inbox') - FOUND_MS
+      const foundBefore = knownSince(getDb(), ownerId(inbox), 'inbox') - FOUND_MS
       const ids = JSON.stringify(submissions.map(({ submission_id }) => submission_id))
       const marks = new Map(marksOf.all(practiceId, sub, ids).map((one) => [one.submission_id, one]))
       for (const row of submissions) {
@@ -182,6 +180,7 @@ export function createSubmissionsStore(getDb: () => Database) {
 
   return {
     insert,
+    noteFirstRead: (inbox: InboxOwner, now: number) => void keepSettled(getDb(), ownerId(inbox), now, 'inbox'),
     /** When this computer first read the inbox; 0 if it hasn't. */
     knownSince: (inbox: InboxOwner) => knownSince(getDb(), ownerId(inbox), 'inbox'),
     replaceSealed,
