@@ -2,7 +2,8 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
+import { dots } from '#shared/values/words.ts'
 
 import type { CallbacksStore } from './callbacksStore.ts'
 import type { CallNotices } from './callNotices.ts'
@@ -24,9 +25,11 @@ function parseCallbackPayload(raw: unknown, callOfItem: string | null): Callback
     const text = typeof value === 'string' ? value.replaceAll(/\s+/g, ' ').trim() : ''
     return (text.length > limit ? `${text.slice(0, limit - 1)}…` : text) || null
   }
+  // A number with an extension can't be called, and "Call back" would ring the phone that the caller had used.
+  const asked = /^(?<phone>.*\d)[\s,;]*(?<extension>(?:ext|x|#).*)$/i.exec(tidy(given.caller_phone, 60) ?? '')?.groups
   const payload = {
-    department: tidy(given.department, 60),
-    callerPhone: tidy(given.caller_phone, 32),
+    department: tidy(dots(asked?.extension, textOf(given.department)), 60),
+    callerPhone: tidy(asked?.phone ?? given.caller_phone, 32),
     callerEmail: tidy(given.caller_email, 254),
     reason: tidy(given.reason, 500),
     bestTime: tidy(given.best_time, 60),

@@ -58,7 +58,9 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           {words}
         </p>
       )}
-      {crisis?.callBackTo && <p>Wants to be called at {formatPhone(crisis.callBackTo)}</p>}
+      {crisis?.callBackTo && (
+        <p>{dots(`Wants to be called at ${formatPhone(crisis.callBackTo)}`, row.callback?.department)}</p>
+      )}
       {row.missedAt && <p>{dots(missedWords(row), dayAndTimeLabel(row.missedAt, now))}</p>}
       <p className="kivo-text-quiet">
         {kivoWords(rowDetail(row))}
