@@ -240,6 +240,14 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   ])
   fireEvent.click(screen.getByRole('radio', { name: /^Cancel/ }))
   expect(await list(/Cancel them in Schedule/)).toEqual(['Finn · Thu Mar 5, 1:00 pm · (503) 555-0106'])
+
+  // News for everybody goes to the number that they booked with, too.
+  cleanup()
+  openGroupText({ moment: 'practice_update', audience: { kind: 'active_clients', months: 12 } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  expect(await list(/don’t get this text/)).toContain('Gus · (503) 555-0108')
 })
 
 test('where nobody can tell whom the text leaves out, it says so', async () => {

@@ -8,7 +8,7 @@ import { readCalendars, readHourWords, whyNoNumber, type Calendar } from '#rende
 import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
 import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
-import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import { formatPhone, phoneKey, samePhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { isAbsence, type BulkTextAudience, type BulkTextPreview, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { addDay, dayOf, HOUR_MS } from '#shared/time/day.ts'
@@ -136,6 +136,18 @@ async function untoldAmong(
   }
 }
 
+/** The service texts the numbers that clients booked with. Of those who have another by now it only says how many. */
+async function withNewNumbers(months: number, lines: readonly LineRecord[]): Promise<Found> {
+  const today = dayOf(Date.now())
+  const { rows, incomplete } = await readVisits(lines, { from: addDay(today, -31 * months), to: addDay(today, 180) })
+  const visits = (await withPhonesNow(rows)).filter(({ status }) => isLive(status))
+  const texted = new Set(visits.flatMap(({ gaveUp, clientPhone }) => (gaveUp ? [] : phoneKey(clientPhone))))
+  const missed = visits
+    .filter(({ gaveUp, clientPhone }) => gaveUp && !texted.has(phoneKey(clientPhone)))
+    .map(({ clientName, clientPhone, clientEmail }) => dots(clientName, formatPhone(clientPhone) || clientEmail))
+  return { ...NOBODY_FOUND, missed: [...new Set(missed)], incomplete }
+}
+
 async function untoldOf(
   lineId: string,
   text: BulkTextAudience | null,
@@ -143,6 +155,7 @@ async function untoldOf(
   lines: readonly LineRecord[],
   moment: GroupMoment | null,
 ): Promise<Found> {
+  if (concerned.kind === 'active_clients') return withNewNumbers(concerned.months, lines)
   if (concerned.kind !== 'numbers') return untoldAmong(lineId, text, concerned, lines, moment)
   const phones = concerned.numbers
   const [check, names] = await Promise.all([
