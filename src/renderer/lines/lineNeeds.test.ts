@@ -44,7 +44,7 @@ test('whoever removes a colleague reads where calls may go to that person’s ph
   ])
 })
 
-test('whoever changes the open hours reads which automatic texts and greetings name others', async () => {
+test('whoever changes the open hours reads which automatic texts and greetings go by others or name them', async () => {
   const custom_rules = [
     'We’re open Mon–Fri.',
     'Open 9-5.',
@@ -54,16 +54,26 @@ test('whoever changes the open hours reads which automatic texts and greetings n
     'We see children of 6-12, at 12 Sunny Street.',
   ].map((message) => ({ enabled: true, message }))
   const off = { enabled: false, message: 'Open on Mondays.' }
+  const after_hours = { enabled: true, message: 'We’re closed.', schedule: [{ days: ['mon'] }] }
+  const updateAutoReply = vi.fn<typeof window.kivo.lines.updateAutoReply>()
   playKivo({
     lineControls: {
       all: async () => [{ id: 'desk', display_name: 'Desk', voicemail_greeting: 'We’re here on Tuesdays.' }] as never,
     },
     lines: {
-      getAutoReply: async () => ({ enabled: true, acknowledgment: off, custom_rules }),
+      getAutoReply: async () => ({ enabled: true, acknowledgment: off, after_hours, custom_rules }),
+      updateAutoReply,
       getMissedCallText: async () => off,
     },
   })
-  const needs = await lineNeeds({ kind: 'practiceHours', id: '', hours: {} as never })
+  const [reply, ...needs] = await lineNeeds({ kind: 'practiceHours', id: '', hours: {} as never })
+  await reply?.fix?.run()
+  expect(updateAutoReply).toHaveBeenCalledWith('desk', {
+    enabled: true,
+    acknowledgment: off,
+    after_hours: { ...after_hours, schedule: [] },
+    custom_rules,
+  })
   expect(needs.map(({ text }) => /“(.*)”/.exec(text)?.[1])).toEqual([
     'We’re open Mon–Fri.',
     'Open 9-5.',

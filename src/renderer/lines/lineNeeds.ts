@@ -1,5 +1,6 @@
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { keyStaysWithout } from '#renderer/lineDialogs/people/whoStays.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { forwardNumbers } from '#shared/lines/lineRouting.ts'
@@ -61,6 +62,26 @@ async function automaticTexts({ id }: ServerLine): Promise<string[]> {
   return [...replies, missed].map(recordOf).flatMap((one) => (one.enabled === true ? textOf(one.message) : []))
 }
 
+/** A schedule of its own, which the line-only build gives this reply, knows nothing of the practice's closed days. */
+async function replyOnOtherHours(line: ServerLine): Promise<Need | null> {
+  const { lines } = window.kivo
+  const read = async () => recordOf(await lines.getAutoReply(line.id))
+  const follow = (rules: Record<string, unknown>) => ({
+    ...rules,
+    after_hours: { ...recordOf(rules.after_hours), schedule: [] },
+  })
+  const { enabled, after_hours } = await read()
+  const closed = recordOf(after_hours)
+  if (enabled !== true || closed.enabled !== true || listOf(closed.schedule).length === 0) return null
+  return {
+    text: `The after-hours reply of ${nameOfLine(line)} doesn’t follow these hours: it has a schedule of its own.`,
+    fix: {
+      label: 'Use these hours',
+      run: async () => lines.updateAutoReply(line.id, await changeNewest(read, follow)),
+    },
+  }
+}
+
 /** Automatic texts and greetings may name the hours in words, which stay as they are when the hours change. */
 async function hoursInWords(): Promise<Need[]> {
   const ofLines = (await window.kivo.lineControls.all()).map(async (line) => {
@@ -99,7 +120,8 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
 /** Lines whose callers would reach a number that is no longer the practice's. */
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
-  if (thing.kind === 'practiceHours') return hoursInWords()
+  if (thing.kind === 'practiceHours')
+    return [...(await needsOfEach(await window.kivo.lineControls.all(), replyOnOtherHours)), ...(await hoursInWords())]
   if (['form', 'packet', 'formLink'].includes(thing.kind)) return textsLinkingTo(thing)
   if (thing.kind !== 'line' && thing.kind !== 'formerMobile') return []
   const lines = await window.kivo.lineControls.all()
