@@ -139,13 +139,12 @@ async function chatNeeds(formId: string): Promise<Need[]> {
 /** The AI receptionists and the website chat repeat what the practice has written, also when that has changed. */
 async function answerNeeds(fits: (answer: string) => boolean, problem: string): Promise<Need[]> {
   const { data } = await window.kivo.aiPanel.knowledge()
-  return practiceAnswers(data.faqs)
-    .filter(({ answer }) => fits(answer))
-    .map(({ answer }) => ({
-      text: `An answer in What Kivo knows ${problem}: “${answer}”`,
-      path: '/settings?tab=knowledge',
-      isWording: true,
-    }))
+  const others = textOf(data.custom_info).split('\n')
+  return [...practiceAnswers(data.faqs).map(({ answer }) => answer), ...others].filter(fits).map((answer) => ({
+    text: `An answer in What Kivo knows ${problem}: “${answer}”`,
+    path: '/settings?tab=knowledge',
+    isWording: true,
+  }))
 }
 
 /** Lines whose AI texts callers the link, and answers that hold it. */
