@@ -10,7 +10,7 @@ import { createFormsExport } from './formsExportCore.ts'
 export const formsExport = createFormsExport({
   inbox: formsInbox,
   practiceTimeZone,
-  recipientOf: async (sessionId) => (await formsSent.list()).find(({ id }) => id === sessionId)?.recipient_name,
+  recipientOf: async (sessionId) => (await formsSent.get(sessionId))?.recipient_name,
   htmlToPdf: (html) => runtime().shell.htmlToPdf(html),
   startSaving,
   now: () => runtime().now(),

@@ -13,7 +13,7 @@ export async function completeContacts(deps: InboxDeps, run: InboxRun): Promise<
   const { practiceId, check } = run
   const incomplete = submissions.withoutContact(practiceId)
   if (incomplete.length === 0) return false
-  const recipients = await recipientsOf(incomplete.map(({ received_at }) => received_at))
+  const recipients = await recipientsOf(incomplete)
   check()
   const seal = (text: string) => fields.encryptFieldFor(practiceId, 'submissions', text)
   const nothing = await seal('')

@@ -3,6 +3,7 @@ import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { SendAnswer } from '#main/forms/sent/formsSentCore.ts'
 import type { InboxKeyManager } from '#main/keys/inbox/inboxKeyManagerCore.ts'
 import type { ClientDetails } from '#shared/forms/formsSent.ts'
 
@@ -24,8 +25,8 @@ export interface InboxDeps {
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
   submissions: SubmissionsStore
   syncStore: InboxSyncStore
-  /** To whom the forms went that were answered at these times, by submission. Rejects when that can't be told. */
-  recipientsOf: (receivedAt: readonly number[]) => Promise<ReadonlyMap<string, ClientDetails>>
+  /** To whom the forms went that these submissions answer, by submission. Rejects when that can't be told. */
+  recipientsOf: (answers: readonly SendAnswer[]) => Promise<ReadonlyMap<string, ClientDetails>>
   changed: () => void
   /** Resolves with those that have to be told again. */
   tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<string[]>

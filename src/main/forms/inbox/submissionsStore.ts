@@ -184,12 +184,13 @@ export function createSubmissionsStore(getDb: () => Database) {
     /** When this computer first read the inbox; 0 if it hasn't. */
     knownSince: (inbox: InboxOwner) => knownSince(getDb(), ownerId(inbox), 'inbox'),
     replaceSealed,
-    /** Those that don't say everything about who sent them. */
+    /** Those that don't say everything about who sent them, newest first. */
     withoutContact: (practiceId: string) =>
       getDb()
-        .prepare<[string], Pick<Columns, 'submission_id' | 'received_at' | 'contact_name_enc'>>(
-          `SELECT submission_id, received_at, contact_name_enc FROM forms_submissions
-          WHERE practice_id = ? AND (contact_name_enc IS NULL OR contact_email_enc IS NULL OR contact_phone_enc IS NULL)`,
+        .prepare<[string], Pick<Columns, 'submission_id' | 'received_at' | 'packet_session_id' | 'contact_name_enc'>>(
+          `SELECT submission_id, received_at, packet_session_id, contact_name_enc FROM forms_submissions
+          WHERE practice_id = ? AND (contact_name_enc IS NULL OR contact_email_enc IS NULL OR contact_phone_enc IS NULL)
+          ORDER BY received_at DESC`,
         )
         .all(practiceId),
     completeContacts,

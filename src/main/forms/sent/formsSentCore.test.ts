@@ -151,6 +151,22 @@ test('odd values never fail a read, and the link goes only to the clipboard', as
   expect(writeClipboard.mock.calls).toEqual([['https://forms.example/intake/a%2Fb']])
 })
 
+test('an answer to a send that the list no longer shows still names its client', async () => {
+  const sent_at = '2026-03-01T18:00:00Z'
+  const listed = Array.from({ length: 100 }, (_, at) => ({ assignment_id: `new${at}`, sent_at }))
+  const assignment = {
+    recipient_name: 'Maya Chen',
+    recipient_email: 'm@example.com',
+    items: [{ submission_id: 'hers' }],
+  }
+  const { core } = setUp({
+    [LIST]: gives({ assignments: listed }),
+    'GET /intake-assignments/old': gives({ assignment }),
+  })
+  const answers = ['old', 'public', null].map((packet_session_id) => ({ received_at: NOW, packet_session_id }))
+  expect([...(await core.recipientsOf(answers))]).toMatchObject([['hers', { name: 'Maya Chen' }]])
+})
+
 test('a new address whose invitation didn’t go out is a warning', async () => {
   const { core } = setUp({
     'PATCH /intake-assignments/s1': gives({ changed: ['recipient_email'], link_rotated: true, status: 'sent' }),

@@ -1,7 +1,13 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
-import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
+import {
+  dataOf,
+  isDecision,
+  type ApiRequest,
+  type ServiceAnswer,
+  type ServiceCall,
+} from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { toE164 } from '#shared/clients/phone.ts'
 import {
@@ -61,6 +67,12 @@ export interface FormsSentDeps {
   formsUrl: string
   writeClipboard: (text: string) => Promise<unknown>
   warn: LogEvent
+}
+
+/** What is known of a submission that may answer a send. */
+export interface SendAnswer {
+  received_at: number
+  packet_session_id: string | null
 }
 
 type Action = keyof typeof UNKNOWN_TEXT
@@ -142,15 +154,31 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   /** To whom the forms went that these submissions answer, by submission. Rejects when that can't be told. */
-  async function recipientsOf(receivedAt: readonly number[]): Promise<Map<string, ClientDetails>> {
+  async function recipientsOf(answers: readonly SendAnswer[]): Promise<Map<string, ClientDetails>> {
     const isOpenAt = ({ sent_at, completed_at }: SentRow) =>
-      receivedAt.some(
-        (at) => at > Date.parse(sent_at) - MINUTE_MS && !(at > Date.parse(completed_at ?? '') + MINUTE_MS),
+      answers.some(
+        ({ received_at: at }) =>
+          at > Date.parse(sent_at) - MINUTE_MS && !(at > Date.parse(completed_at ?? '') + MINUTE_MS),
       )
+    const listed = await list()
+    const answered = listed.filter((row) => row.items_completed > 0 && isOpenAt(row)).map(({ id }) => id)
+    // A busy practice's list ends after some days, and clients may answer later.
+    const isFull = listed.length >= MOST_SENDS
+    const others = answers.flatMap(({ packet_session_id: id }) =>
+      isFull && id && !listed.some((row) => row.id === id) ? id : [],
+    )
     const found = new Map<string, ClientDetails>()
-    for (const row of await list()) {
-      if (row.items_completed === 0 || !isOpenAt(row)) continue
-      const { recipient_name: name, recipient_email: email, recipient_phone, items } = await mustGet(row.id)
+    for (const id of [...answered, ...[...new Set(others)].slice(0, MOST_SENDS)]) {
+      const answer = await request(pathOf(id))
+      // Packets that were filled out without an invitation belong to no send.
+      const isNoSend = answer.outcome === 'refused' && isDecision(answer) && !answered.includes(id)
+      if (!isNoSend && answer.outcome !== 'done') throw new Error('forms_sent_get_failed')
+      const {
+        recipient_name: name,
+        recipient_email: email,
+        recipient_phone,
+        items,
+      } = toSentDetail(assignmentIn(answer))
       for (const { submission_id } of items)
         if (submission_id) found.set(submission_id, { name, email, phone: recipient_phone ?? '' })
     }
