@@ -35,6 +35,8 @@ test.each([
     const family = '+15035550140'
     /** Two of their visits were cancelled, of which the text named one. That one they have booked again. */
     const rebookedOne = '+15035550139'
+    /** Without a text, they booked their next visit on the website. */
+    const bookedOnline = '+15035550135'
     /** The mother has booked a visit of her own since. */
     const motherOrSon = '+15035550137'
     /** The team has booked one of these again, on the phone that both have. */
@@ -60,6 +62,7 @@ test.each([
       { ...mother, id: 'son', caller_name: 'Ben', starts_at: iso(Date.now() - 2 * DAY_MS) },
       { ...visit(motherOrSon), caller_name: 'Anna or Ben' },
       visit(rebookedOne),
+      visit(bookedOnline),
       { ...visit(rebookedOne), id: 'a week later', starts_at: iso(Date.now() + 8 * DAY_MS) },
       { ...visit(siblings), caller_name: 'Cleo' },
       { ...visit(siblings), id: 'brother', caller_name: 'Dan', starts_at: iso(Date.now() + 2 * DAY_MS) },
@@ -87,7 +90,8 @@ test.each([
             ? [visit(withAnyone, 'booked'), { ...visit(undefined, 'booked'), caller_shut: true }]
             : [
                 ...cancelled,
-                ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now())),
+                { ...visit(rebooked, 'booked', Date.now()), source: 'staff' },
+                ...[rebookedOne, bookedOnline].map((phone) => visit(phone, 'booked', Date.now())),
                 { ...visit(motherOrSon, 'booked', Date.now()), caller_name: 'Anna' },
                 { ...visit(siblings, 'booked', Date.now()), caller_name: 'Cleo or Dan' },
               ]) as never,
@@ -141,6 +145,7 @@ test.each([
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)
       expect(clients?.toSorted()).toEqual([
+        bookedOnline,
         siblings,
         siblings,
         motherOrSon,

@@ -193,13 +193,15 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       (samePhone(one.clientPhone, other.clientPhone) || sameEmail(one.clientEmail, other.clientEmail)) &&
       mayBeSamePerson(one.clientName, other.clientName)
     /** Of several cancelled visits, a client who books one again may know of that one only. */
-    const hasNewTimes = (visit: VisitNow) => {
+    const hasNewTimes = (visit: VisitNow, isTold: boolean) => {
       // One of a family who books by themselves may not know of the visit of another.
       const isOfSeveral = visit.clientName?.includes(' or ')
       const since = ahead.filter(
         (other) =>
           isLive(other.status) &&
           Date.parse(other.createdAt ?? '') > created_at &&
+          // Without the text, they book their other visits themselves as ever.
+          (isTold || other.source === 'staff') &&
           mayBeTheirs(other, visit) &&
           (!isOfSeveral || other.clientName === visit.clientName),
       )
@@ -210,7 +212,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     const staying = await readStaying(item, ahead, cancelledAhead, lines)
     // Whoever sent the text couldn't read the numbers of some lines either, so it didn't go to these clients.
     const leftOutShut = (item.skipped_reasons.on_line_devices ?? 0) > 0
-    const waiting = [...cancelledAhead.filter((visit) => !hasNewTimes(visit)), ...staying].filter(
+    const waiting = [...cancelledAhead, ...staying].filter(
       // Otherwise, whether they were told is seen only where their line's key is. Whoever is still booked wasn't.
       ({ phoneShut, status }) => !phoneShut || leftOutShut || (isLive(status) && !isWaiting(item)),
     )
@@ -225,8 +227,9 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     // No text is about a booking page's. One on the same phone was about the visit of somebody else in the family.
     const untold = waiting.filter(
       (visit, place) =>
-        isLate(visit) ||
-        (!isWaiting(item) && (copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit))),
+        (staying.includes(visit) || !hasNewTimes(visit, copies[place] === 'said')) &&
+        (isLate(visit) ||
+          (!isWaiting(item) && (copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit)))),
     )
     // A text that was refused has a row of its own until somebody has dealt with it. That row names one visit of a phone, which
     // a family may share.
