@@ -25,7 +25,12 @@ function practiceWith(contacts: number) {
       clients: async () => cache.clientAt,
       isComplete: async () => true,
     },
-    cards: { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() },
+    cards: {
+      getByPhone: async () => null,
+      listAll: async () => [],
+      batchLookupNames: async () => new Map(),
+      phones: () => [],
+    },
   })
 }
 

@@ -383,6 +383,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     remove,
     listAll,
     batchLookupNames,
+    phones: store.phones,
     upsertFromSync,
     deleteFromSync,
     pushAll,

@@ -49,6 +49,7 @@ export function createCardsStore(getDb: () => Database) {
     byId: (id: string): CardRow | null =>
       getDb().prepare<[string], CardRow>('SELECT * FROM contacts WHERE id = ?').get(id) ?? null,
     all: (): CardRow[] => getDb().prepare<[], CardRow>('SELECT * FROM contacts ORDER BY updated_at DESC').all(),
+    phones: (): string[] => getDb().prepare<[], string>('SELECT phone_norm FROM contacts').pluck().all(),
     names: (phones: string[]) =>
       getDb()
         .prepare<[string], Pick<CardRow, 'phone_norm' | 'display_name_enc'>>(

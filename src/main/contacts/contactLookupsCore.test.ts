@@ -19,3 +19,12 @@ test('a phone that a family shares is shown with each name, oldest contact first
     '+15035550912': 'Lena Haddad',
   })
 })
+
+test('in the line-only build, a client is known by their card, however a call names the number', async () => {
+  const cards = { phones: () => ['+15035550911'] }
+  const lookups = createContactLookups({ practiceScope: () => false, cards } as unknown as ContactLookupsDeps)
+  const clientAt = await lookups.clients()
+  const [saved, ...others] = ['+15035550911', '5035550911', '+445035550911', ''].map((phone) => clientAt(phone, 0).id)
+  expect(saved).not.toBeNull()
+  expect(others).toEqual([saved, null, null])
+})

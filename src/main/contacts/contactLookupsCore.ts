@@ -1,4 +1,5 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
+import { toE164Number } from '#shared/clients/phone.ts'
 import { ownersNameAt, pastOwnerAt, sharersAt } from '#shared/clients/phoneOwners.ts'
 import { hadEmail } from '#shared/clients/sameEmail.ts'
 
@@ -9,7 +10,7 @@ import type { PeopleStore } from './peopleCore.ts'
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
   people: Pick<PeopleStore, 'list' | 'pastOwners' | 'findAllByPhone' | 'clients' | 'isComplete'>
-  cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
+  cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames' | 'phones'>
 }
 
 /** Whose a number was at some moment. */
@@ -103,7 +104,13 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
 
   /** For many numbers at once. Until all contacts are here, any number may be one that several clients share. */
   async function clients(): Promise<ClientAt> {
-    if (!practiceScope()) return (phone) => ({ id: null, phones: [phone], isShared: false })
+    if (!practiceScope()) {
+      const saved = new Set(cards.phones())
+      return (given) => {
+        const phone = toE164Number(given) ?? given
+        return { id: saved.has(phone) ? phone : null, phones: [phone], isShared: false }
+      }
+    }
     const clientAt = await people.clients()
     if (await people.isComplete()) return clientAt
     return (phone, at) => ({ ...clientAt(phone, at), isShared: true })

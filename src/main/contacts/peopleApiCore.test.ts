@@ -229,12 +229,19 @@ test('a phone that a family shares keeps its history with those who keep it and 
   expect(leavers).toEqual([undefined, BEN, ANA, undefined, undefined])
 })
 
+/** The practice build has none. */
+const cards = {
+  getByPhone: async () => null,
+  listAll: async () => [],
+  batchLookupNames: async () => new Map(),
+  phones: () => [],
+}
+
 test('a visit that was booked with an email address names whose of a family it is, and without one all are named', async () => {
   const { api, people } = await office()
   await api.create({ first_name: 'Ana', phones: [ANA], emails: ['ana@example.com'] })
   const ben = await api.create({ first_name: 'Ben', emails: ['ben@example.com'] })
   if (ben.ok) await api.update(ben.contact.person_id, { phones: [ANA] })
-  const cards = { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() }
   const { nameFor, getByPhone } = createContactLookups({ practiceScope: () => true, people, cards })
   const names = ['Ben@example.com', 'x@example.com'].map((email) => nameFor('p', ANA, null, email))
   expect(await Promise.all(names)).toEqual(['Ben', 'Ana or Ben'])
@@ -281,7 +288,6 @@ test('names are found however a number is written, and foreign numbers don’t m
   const { people } = await office()
   await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
   await people.create(newPayload({ phones: [BEN] }))
-  const cards = { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() }
   const lookupsIn = (store: typeof people) => createContactLookups({ practiceScope: () => true, people: store, cards })
   const lookups = lookupsIn(people)
   const asked = ['(512) 555-0143', ANA, BEN, '+445125550143', '5550143', '']
