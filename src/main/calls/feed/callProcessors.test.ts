@@ -237,11 +237,11 @@ test('a callback request names a way to call back, and the open one stands for i
     return process(item, context)
   }
   expect(await feed('none', 1, { caller_phone: '  ', call_id: '' })).toBeNull()
-  await feed('old', 1000, { caller_phone: '503-555-0188, ext. 12', reason: 'x'.repeat(600) })
+  await feed('old', 1000, { caller_phone: '503-555-0188 (work), ext. 12', reason: 'x'.repeat(600) })
   await feed('new', 80_000_000, { caller_email: 'a@example.com' })
   // Also one of a weekend with the computer off.
   expect(asked).toEqual(['old', 'new'])
-  expect(store.get('old')).toMatchObject({ callerPhone: '503-555-0188', department: 'ext. 12' })
+  expect(store.get('old')).toMatchObject({ callerPhone: '503-555-0188', department: '(work), ext. 12' })
   expect(JSON.parse(String(store.get('old')?.detailsEnc))).toMatchObject({ reason: `${'x'.repeat(499)}…` })
   expect([store.markDone('new', 5), store.markDone('new', 6)]).toEqual([true, false])
   expect(store.callbacksForCalls(['c1', 'c2']).get('c1')?.id).toBe('old')

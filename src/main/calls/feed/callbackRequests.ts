@@ -25,10 +25,10 @@ function parseCallbackPayload(raw: unknown, callOfItem: string | null): Callback
     const text = typeof value === 'string' ? value.replaceAll(/\s+/g, ' ').trim() : ''
     return (text.length > limit ? `${text.slice(0, limit - 1)}…` : text) || null
   }
-  // A number with an extension can't be called, and "Call back" would ring the phone that the caller had used.
-  const asked = /^(?<phone>.*\d)[\s,;]*(?<extension>(?:ext|x|#).*)$/i.exec(tidy(given.caller_phone, 60) ?? '')?.groups
+  // "503-555-0188 (work), ext. 12" can't be called as it is, and "Call back" would ring the phone that the caller had used.
+  const asked = /^(?<phone>.*?\d{4})[\s,;]*(?<note>[\p{L}#(].*)$/u.exec(tidy(given.caller_phone, 60) ?? '')?.groups
   const payload = {
-    department: tidy(dots(asked?.extension, textOf(given.department)), 60),
+    department: tidy(dots(asked?.note, textOf(given.department)), 60),
     callerPhone: tidy(asked?.phone ?? given.caller_phone, 32),
     callerEmail: tidy(given.caller_email, 254),
     reason: tidy(given.reason, 500),
