@@ -128,7 +128,7 @@ test('no reminder goes to a number or address that the client has given up since
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
 })
 
-test('a reminder goes to somebody who isn’t named as the client’s payer, wants no texts, or has paid for that visit, only after a question', async () => {
+test('a reminder goes to somebody who isn’t named as the client’s payer, wants no texts, is excused from the fee, or has paid for that visit, only after a question', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
@@ -136,16 +136,21 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, wan
   const mother = rowOf('Former', { ...toPayer, recipient: '+15035550177' })
   const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
   const unwanted = rowOf('Dev', { recipient: '+15035550155' })
+  const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
+  const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
   const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })
   const paid = rowOf('Eve', { number: 'R-2', appointment_id: 'visit', status: 'paid' })
   const usually_paid_by = { name: 'Ben Ruiz', relation: 'Parent', phone: '+15035550143' }
   playKivo({
     payments: {
-      list: async (query) => (query?.appointmentId ? pageOf(paid) : pageOf(mother, father, unwanted, twice)),
+      list: async (query) => (query?.appointmentId ? pageOf(paid) : pageOf(mother, father, unwanted, excused, twice)),
       remind,
     },
     people: {
-      list: async () => [testContact({ person_id: 'cleo', usually_paid_by })],
+      list: async () => [
+        testContact({ person_id: 'cleo', usually_paid_by }),
+        testContact({ person_id: 'fay', missed_visit_fees_off }),
+      ],
       channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
     },
   })
@@ -160,6 +165,9 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, wan
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
   await userEvent.click(screen.getByRole('button', { name: 'Remind, Dev' }))
   await screen.findByText('This client asked for no texts.')
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Fay' }))
+  await screen.findByText('Missed visit fees are off for Fay.')
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
   await userEvent.click(screen.getByRole('button', { name: 'Remind, Eve' }))
   await screen.findByText('R-2, for the same visit and amount, has been paid.')

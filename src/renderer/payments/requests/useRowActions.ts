@@ -5,7 +5,7 @@ import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
 import { permitFor } from '#shared/clients/clientReach.ts'
-import { tidyPayer, type ChannelPref } from '#shared/clients/contactPayments.ts'
+import { feesOffOf, tidyPayer, type ChannelPref } from '#shared/clients/contactPayments.ts'
 import { idsOf } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
@@ -61,6 +61,12 @@ async function isOtherPayer({ recipient, has_payer, person_id }: PaymentRequestR
   const payer = tidyPayer(client.usually_paid_by)
   const known = [payer?.phone, payer?.email, ...client.phones, ...client.emails]
   return payer?.name !== recipient && !known.some((one) => samePhone(one, recipient) || sameEmail(one, recipient))
+}
+
+/** Whoever excuses a client from these fees may not know that one was asked for before. */
+async function isExcused({ kind, person_id }: PaymentRequestRow): Promise<boolean> {
+  const client = kind === 'missed_visit_fee' ? await clientOf(person_id) : undefined
+  return !!client && feesOffOf(client)
 }
 
 /** What the client asked for, if the service would write to them otherwise. A wish that can't be read keeps nobody from sending. */
@@ -132,6 +138,7 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
       const doubts = [
         isOther &&
           `This request went there first. In Contacts, that isn’t who usually pays for ${person_name || 'this client'}.`,
+        (await isExcused(record)) && `Missed visit fees are off for ${person_name || 'this client'}.`,
         await wishAgainst(recipient),
         await paidForVisit(record),
       ].filter((doubt) => !!doubt)
