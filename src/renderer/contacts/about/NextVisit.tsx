@@ -45,6 +45,7 @@ export function NextVisit({ contact, visit, calendar, hasNamesake, now, zone }: 
         {dots(clinician && `With ${clinician}`, bookedAt !== null && `booked ${formatDate(bookedAt, 'monthDay')}`)}
       </AboutSub>
       {phone && !samePhone(phone, contact.phones[0]) && <AboutSub>{COPY.remindersTo(formatPhone(phone))}</AboutSub>}
+      {calendar === 'partly' && <AboutSub>A colleague’s line may have others.</AboutSub>}
     </AboutBlock>
   )
 }
