@@ -50,3 +50,34 @@ test('whoever removes a line or a colleague reads which callers would still be s
   await needs[1]?.handOver?.({ user_id: 'theo', name: 'Theo Marsh', email: 'theo@example.com' })
   expect(saved).toMatchObject({ team_contacts: [{ emails: ['desk@example.com', 'theo@example.com'] }] })
 })
+
+test('whoever changes the open hours reads which others callers are still told', async () => {
+  const knowledge_base = { hours: 'Mon, Tue 09:00–17:00', services: ['Couples'] }
+  const save = vi.fn<typeof window.kivo.aiPanel.save>()
+  playKivo({
+    lineControls: { all: async () => ['desk', 'off'].map((id) => ({ id, display_name: id })) as never },
+    aiPanel: {
+      config: async (id) => ({ enabled: id === 'desk', knowledge_base }),
+      knowledge: async () => ({
+        data: {
+          faqs: [{ question: 'Late?', answer: 'Until 8 pm.' }],
+          custom_info: 'Parking is free.\nWe’re open on Saturdays.',
+        },
+        from_settings: null,
+      }),
+      save,
+    },
+  })
+  const needs = await receptionistNeeds({ kind: 'practiceHours', id: '', hours: {} as never })
+  expect(needs.map(({ text }) => /“(.*)”/.exec(text)?.[1])).toEqual([
+    knowledge_base.hours,
+    'Until 8 pm.',
+    'We’re open on Saturdays.',
+  ])
+  await needs[0]?.fix?.run()
+  expect(save).toHaveBeenCalledWith('desk', {
+    enabled: true,
+    knowledge_base: { ...knowledge_base, hours: '' },
+    telnyx_assistant_id: null,
+  })
+})

@@ -147,6 +147,26 @@ async function answerNeeds(fits: (answer: string) => boolean, problem: string): 
   }))
 }
 
+/** The line-only build tells the AI hours of the line's own, which no page of this build shows. */
+async function toldHours(line: ServerLine): Promise<Need | false> {
+  const { aiPanel } = window.kivo
+  const read = async () => (await aiPanel.config(line.id)) ?? {}
+  const forget = ({ knowledge_base, ...config }: AiAssistantConfig): AiAssistantConfig => ({
+    ...config,
+    knowledge_base: { ...knowledge_base, hours: '' },
+    telnyx_assistant_id: null,
+  })
+  const { enabled, knowledge_base: told } = await read()
+  const hours = textOf(told?.hours)
+  return (
+    enabled === true &&
+    hours !== '' && {
+      text: `The AI on ${nameOfLine(line)} has hours of its own: “${hours}”.`,
+      fix: { label: 'Use these hours', run: async () => aiPanel.save(line.id, await changeNewest(read, forget)) },
+    }
+  )
+}
+
 /** Lines whose AI texts callers the link, and answers that hold it. */
 async function linkNeeds(thing: Removable): Promise<Need[]> {
   const link = await lostLink(thing)
@@ -162,7 +182,11 @@ async function linkNeeds(thing: Removable): Promise<Need[]> {
 }
 
 export const receptionistNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'practiceHours') return answerNeeds(namesHours, 'names hours. Check that they’re still right')
+  if (thing.kind === 'practiceHours')
+    return [
+      ...(await needsOfEach(await window.kivo.lineControls.all(), toldHours)),
+      ...(await answerNeeds(namesHours, 'names hours. Check that they’re still right')),
+    ]
   if (thing.kind === 'form') return (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat()
   if (thing.kind === 'bookingStep') return chatNeeds(thing.id)
   if (thing.kind === 'packet' || thing.kind === 'formLink') return linkNeeds(thing)
