@@ -127,6 +127,9 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
             startsOpen={routing.schedule.length > 0}
           >
             <ZoneNote zone={zone.zone} />
+            {routing.schedule.length > 0 && (
+              <Hint>The after-hours reply, the AI receptionist and online booking don’t follow these hours.</Hint>
+            )}
             <WeeklySchedule
               slots={routing.schedule}
               modes={modeLabels}
