@@ -10,7 +10,7 @@ import { useAction } from '#renderer/data/saving/useAction.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import { detailEyebrow, formName, senderOf, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
-import { useSentList } from '#renderer/forms/sent/useSentList.ts'
+import { SENT_KEY, SENT_LIVE } from '#renderer/forms/sent/useSentList.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
@@ -104,7 +104,13 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   )
   const number = item.phone ?? known
   // A parent may fill out what was sent for a child, and sign with their own name.
-  const sentFor = useSentList().data?.find(({ id }) => id === item.rows[0]?.packet?.sessionId)?.recipient_name
+  const sendId = item.rows[0]?.packet?.sessionId ?? ''
+  const sentFor = useLoad({
+    key: [...SENT_KEY, 'sentFor', sendId],
+    load: () => window.kivo.formsSent.get(sendId),
+    live: SENT_LIVE,
+    enabled: sendId !== '',
+  }).data?.recipient_name
   const isForOther = !!sentFor && !mayBeSamePerson(sentFor, item.name)
   const who = dots(isForOther && `For ${sentFor}`, number && (formatPhone(number) || number), item.email)
 
