@@ -116,7 +116,10 @@ export function createPeopleCache() {
   function clientAt(phone: string, at: number): PhoneClient {
     const owners = ownersOf(phone)
     const past = pastOwnerAt(owners, phone, at)
-    const sharing = past ? [] : allByPhone(phone)
+    // A family's oldest contact stands for its phone. The first to reach this computer may have been saved only after `at`.
+    const sharing = past
+      ? []
+      : allByPhone(phone).toSorted((one, other) => one.created_at.localeCompare(other.created_at))
     const person = past ? people.get(past.personId) : sharing[0]
     // Whom the practice saved only later doesn't cast doubt on what was settled before.
     const known = sharing.length > 1 ? sharing.filter(({ created_at }) => !(Date.parse(created_at) > at)) : sharing

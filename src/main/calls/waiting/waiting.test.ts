@@ -277,6 +277,18 @@ test('who was saved with a client’s phone only later doesn’t reopen what a t
   expect(await waits(next)).toBe(true)
 })
 
+test('a talk with the daughter at her own phone doesn’t serve the mother, whose contact came here after hers', async () => {
+  const people = createPeopleCache()
+  const save = (person_id: string, phones: string[], at: number) =>
+    people.put({ person_id, phones, emails: [], created_at: new Date(at).toISOString() } as unknown as PersonRecord)
+  save('lea', [HOME, ANA], NOON + 50)
+  save('ana', [ANA], NOON)
+  const { call, wishes, waits } = practice({ clientAt: people.clientAt })
+  const asked = wishes.callback(ANA)
+  call({ ...TALK, at: 60, phone: HOME })
+  expect(await waits(asked)).toBe(true)
+})
+
 test('whoever asked from a phone that a family shared waits after a talk there, though one of them has another phone by then', async () => {
   const people = createPeopleCache()
   const created_at = new Date(NOON).toISOString()
