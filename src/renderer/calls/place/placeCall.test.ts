@@ -117,14 +117,16 @@ test.each([
     const asked = { created_at: 10, waits: null, callback: { phone: '+15035550188', waits } }
     const later = { created_at: 20, waits: since, callback: null }
     const { startOutbound } = play({
+      lines: { callFrom: async () => [{ id: 'a', name: '', number: '' }] },
       calls: { listWith: async () => [later, asked] as never },
       people: { pastOwners: async () => [{ phone: MAYA, until, phoneNow: '+15035550188' }] as never },
     })
     const opened: string[] = []
     const stop = onPageEvent('kivo:open-dialer', ({ number }) => opened.push(number))
     expect(placeCallErrorText(await callBack('a', MAYA))).toBeNull()
+    expect(placeCallErrorText(await callContact(MAYA, ['a']))).toBeNull()
     stop()
-    expect([startOutbound.mock.calls.length > 0, opened]).toEqual([calls, opens])
+    expect([startOutbound.mock.calls.length, opened]).toEqual([calls ? 2 : 0, [...opens, ...opens]])
   },
 )
 

@@ -50,20 +50,26 @@ async function askedElsewhere(number: string): Promise<string | null> {
   return theirs.find(({ callback }) => callback?.waits)?.callback?.phone ?? null
 }
 
+/** Whoever asked to be called elsewhere is only looked up: the dialer opens with that number. */
+function lookUp(number: string, lineId: string | null): PlaceCallResult {
+  openDialer(number, lineId)
+  return { ok: false, reason: '', started: false, shown: true }
+}
+
 /**
  * Calls from the line that the call or text came in on. Without one, or if it is gone or somebody else's, from the line
- * last called from. Whoever asked to be called elsewhere is only looked up: the dialer opens with that number.
+ * last called from.
  */
 export async function callBack(sourceLineId: string | null, number: string): Promise<PlaceCallResult> {
   const [lines, elsewhere] = await Promise.all([window.kivo.lines.listKnown().catch(() => []), askedElsewhere(number)])
-  if (elsewhere) {
-    openDialer(elsewhere, sourceLineId)
-    return { ok: false, reason: '', started: false, shown: true }
-  }
+  if (elsewhere) return lookUp(elsewhere, sourceLineId)
   const isTheirs = lines.find(({ id }) => id === sourceLineId)?.mine !== false
   return sourceLineId && isTheirs ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
 }
 
 /** Prefers the line last used with that person, so that they recognise the number. */
-export const callContact = (phone: string, lineIds: readonly string[]): Promise<PlaceCallResult> =>
-  callFromDefaultLine(phone, contactLineId(phone, lineIds))
+export async function callContact(phone: string, lineIds: readonly string[]): Promise<PlaceCallResult> {
+  const lineId = contactLineId(phone, lineIds)
+  const elsewhere = await askedElsewhere(phone)
+  return elsewhere ? lookUp(elsewhere, await lineId) : callFromDefaultLine(phone, lineId)
+}
