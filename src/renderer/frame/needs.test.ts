@@ -291,13 +291,19 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
   }
 })
 
-test('whoever gives up a mobile number reads which calls still ring it', async () => {
+test('whoever gives up a mobile number reads which calls still ring it, and where clients are told to call it', async () => {
   const line = (id: string, display_name: string, more: object = {}) => ({ id, display_name, ...more })
   const forwarding_rule = { hours: 'practice', closed_mode: 'forward', closed_forward_to: '+15035550177' }
   const oncall = [{ name: 'Theo Marsh', number: '+15035550177' }]
+  const voicemail_greeting = 'If it’s urgent, call 503-555-0177.'
   playKivo({
-    lineControls: { all: async () => [line('desk', 'Desk', { forwarding_rule }), line('intake', 'Intake')] as never },
+    lineControls: {
+      all: async () =>
+        [line('desk', 'Desk', { forwarding_rule }), line('intake', 'Intake', { voicemail_greeting })] as never,
+    },
     lines: {
+      getAutoReply: async () => ({}),
+      getMissedCallText: async () => ({ enabled: true, message: 'We’ll call you from (503) 555-0110.' }),
       getCrisis: async (id) => ({
         config: { mode: 'oncall_then_988', oncall: id === 'intake' ? oncall : [], ring_secs: 25 },
         lifeline_stand_in: false,
@@ -310,6 +316,7 @@ test('whoever gives up a mobile number reads which calls still ring it', async (
   const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
   expect(needs.flat().map((need) => need?.text)).toEqual([
     'Desk still forwards calls to (503) 555-0177.',
+    `The voicemail greeting of Intake gives this number: “${voicemail_greeting}”`,
     'Callers in crisis on Intake are still put through to (503) 555-0177.',
     'Calls passed to you still ring (503) 555-0177.',
   ])

@@ -8,7 +8,7 @@ import type { ServerLine } from '#shared/lines/lines.ts'
 import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
 
-import { nameOfLine, namesHours, saysName } from './lineWords.ts'
+import { givesNumber, nameOfLine, namesHours, saysName } from './lineWords.ts'
 
 const pathOf = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}`
 
@@ -82,14 +82,18 @@ async function replyOnOtherHours(line: ServerLine): Promise<Need | null> {
   }
 }
 
-/** Automatic texts and greetings may name the hours in words, which stay as they are when the hours change. */
-async function hoursInWords(): Promise<Need[]> {
-  const ofLines = (await window.kivo.lineControls.all()).map(async (line) => {
+/** Automatic texts and greetings may name in words what changes. The words stay as they are. */
+async function inWords(
+  lines: readonly ServerLine[],
+  fits: (words: string) => boolean,
+  problem: string,
+): Promise<Need[]> {
+  const ofLines = lines.map(async (line) => {
     const texts = (await automaticTexts(line)).map((words) => ({ what: 'An automatic text', words }))
     return [...texts, { what: 'The voicemail greeting', words: textOf(line.voicemail_greeting) }]
-      .filter(({ words }) => namesHours(words))
+      .filter(({ words }) => fits(words))
       .map(({ what, words }) => ({
-        text: `${what} of ${nameOfLine(line)} names hours. Check that they’re still right: “${words}”`,
+        text: `${what} of ${nameOfLine(line)} ${problem}: “${words}”`,
         path: pathOf(line),
         isWording: true,
       }))
@@ -120,19 +124,25 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
 /** Lines whose callers would reach a number that is no longer the practice's. */
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
-  if (thing.kind === 'practiceHours')
-    return [...(await needsOfEach(await window.kivo.lineControls.all(), replyOnOtherHours)), ...(await hoursInWords())]
+  if (thing.kind === 'practiceHours') {
+    const lines = await window.kivo.lineControls.all()
+    const named = await inWords(lines, namesHours, 'names hours. Check that they’re still right')
+    return [...(await needsOfEach(lines, replyOnOtherHours)), ...named]
+  }
   if (['form', 'packet', 'formLink'].includes(thing.kind)) return textsLinkingTo(thing)
   if (thing.kind !== 'line' && thing.kind !== 'formerMobile') return []
   const lines = await window.kivo.lineControls.all()
   const isLine = thing.kind === 'line'
   const number = isLine ? lines.find(({ id }) => id === thing.id)?.telnyx_number : thing.id
-  return needsOfEach(lines, async (line) =>
-    line.id !== thing.id && forwardNumbers(line, Date.now()).some((one) => samePhone(one, number))
+  const others = lines.filter(({ id }) => id !== thing.id)
+  const forwarding = await needsOfEach(others, async (line) =>
+    forwardNumbers(line, Date.now()).some((one) => samePhone(one, number))
       ? {
           text: `${nameOfLine(line)} ${isLine ? 'forwards calls to it' : `still forwards calls to ${formatPhone(thing.id)}`}.`,
           path: pathOf(line),
         }
       : null,
   )
+  const named = number ? await inWords(others, (words) => givesNumber(words, number), 'gives this number') : []
+  return [...forwarding, ...named]
 }

@@ -1,4 +1,4 @@
-import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
+import { digitsOf, formatPhone, isTollFreeE164, phoneKey } from '#shared/clients/phone.ts'
 import type { RingingPerson, ServerLine } from '#shared/lines/lines.ts'
 import type { PracticeUser } from '#shared/team/team.ts'
 import { firstName } from '#shared/values/words.ts'
@@ -48,3 +48,6 @@ const NAMES_HOURS = /\b(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|satur|sun)(?:days
 
 /** Whether words that clients read or hear may say when the practice is open. */
 export const namesHours = (text: string): boolean => NAMES_HOURS.test(text)
+
+/** Whether words that clients read or hear tell them to call this number. */
+export const givesNumber = (text: string, number: string): boolean => digitsOf(text).includes(phoneKey(number))

@@ -35,11 +35,15 @@ test('whoever removes a line or a colleague reads which callers would still be s
               ],
             }
           : null,
+      knowledge: async () => ({ data: { custom_info: 'Urgent? (503) 555-0111\nParking is free.' } }) as never,
       save: async (_id, config) => (saved = config as AiAssistantConfig),
     },
   })
   const ofLine = await receptionistNeeds({ kind: 'line', id: 'duty' })
-  expect(ofLine.map(({ text }) => text)).toEqual(['Callers in crisis on Desk are put through to it.'])
+  expect(ofLine.map(({ text }) => text)).toEqual([
+    'Callers in crisis on Desk are put through to it.',
+    'An answer in What Kivo knows gives this number: “Urgent? (503) 555-0111”',
+  ])
 
   const colleague = { kind: 'colleague', id: 'ana', name: 'Ana Rivera', email: 'ana@example.com' } as const
   const needs = await receptionistNeeds(colleague)

@@ -6,9 +6,10 @@ import {
   type Removable,
   type Successor,
 } from '#renderer/data/needs/removable.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { nameOfLine, namesHours, saysName } from '#renderer/lines/lineWords.ts'
+import { givesNumber, nameOfLine, namesHours, saysName } from '#renderer/lines/lineWords.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -217,7 +218,12 @@ export const receptionistNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'line') {
     const number = all.find(({ id }) => id === thing.id)?.telnyx_number
     const onCall = await needsOfEach(lines, (line) => onCallNeed(line, number, `${putThrough(line)} it.`))
-    return [...onCall, ...transfers]
+    const isGiven = (answer: string) => !!number && givesNumber(answer, number)
+    return [
+      ...onCall,
+      ...transfers,
+      ...(kivoConfig.practiceScope ? await answerNeeds(isGiven, 'gives this number') : []),
+    ]
   }
   const first = firstName(thing.name) ?? thing.name
   // Callers would wait for somebody who has left.
