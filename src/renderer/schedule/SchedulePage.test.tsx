@@ -374,8 +374,9 @@ test.each([
   await waitFor(() => expect(screen.queryByText('This client asked for no texts.') !== null).toBe(pref === 'no_texts'))
 })
 
-test('an offer can be sent only with the preview of exactly its choices', async () => {
-  const preview = { offered: 1, results: [], preview: {} } as unknown as OfferOpeningResult
+test('an offer can be sent only with the preview of exactly its choices, and says if its text waits too long', async () => {
+  const texts_wait_until = new Date(march(4, 8)).toISOString()
+  const preview = { offered: 1, results: [], preview: {}, texts_wait_until } as unknown as OfferOpeningResult
   const offerOpening: KivoBridge['schedule']['offerOpening'] = ({ who }) =>
     who === 'first' ? Promise.resolve(preview) : new Promise(() => {})
   open({ openWaitlist: true }, { schedule: { waitlist: async () => WAITING, offerOpening } })
@@ -384,6 +385,11 @@ test('an offer can be sent only with the preview of exactly its choices', async 
   await waitFor(() => expect(send.disabled).toBe(false))
   await press('Everyone waiting', 'radio')
   expect([send.textContent, send.disabled]).toEqual(['Offer to 3 people', true])
+
+  await press('The first person', 'radio')
+  await press(/^A time/, 'radio')
+  fireEvent.change(screen.getByLabelText(/^Time that opened up/), { target: { value: '2026-03-04T08:00' } })
+  await screen.findByText('This text may reach them too late. Call them.')
 })
 
 test('an offer waits while its text would reach a stranger, and goes by no email that is paused', async () => {

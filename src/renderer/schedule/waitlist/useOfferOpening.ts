@@ -15,6 +15,7 @@ import type {
   OfferOpeningResult,
   WaitlistEntry,
 } from '#shared/schedule/schedule.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 import { momentOfText, momentText } from '#shared/time/wallClock.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -130,6 +131,7 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const preview = usePreview(request, key, onOlderServer)
   // An older preview stays on screen, but only the preview of exactly these choices may be sent.
   const confirmed = preview.isCurrent ? preview.shown : undefined
+  const waitUntil = Date.parse((sms && preview.shown?.texts_wait_until) || '')
 
   const owners = usePastOwners()
   /** The service texts the number with which they joined, which is somebody else's by now. */
@@ -182,7 +184,9 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     count: onTarget.length,
     opening: time === openingText ? opening : undefined,
     timeProblem:
-      at <= now ? 'That time has passed.' : isOpen ? null : 'Clients can’t book that time: it’s taken, or closed.',
+      (at <= now && 'That time has passed.') ||
+      (!isOpen && 'Clients can’t book that time: it’s taken, or closed.') ||
+      (at < waitUntil + HOUR_MS && 'This text may reach them too late. Call them.'),
     weekProblem: mode === 'week' && !isOpen ? NO_TIME_OPEN : null,
     preview: preview.shown,
     previewError: preview.error,
