@@ -85,7 +85,11 @@ test('a second client with a phone is added, and says that the phone is shared',
     contact: { first_name: 'Ben', ...ways },
     phone: 'shared',
   })
-  expect((await people.findAllByPhone(ANA)).map(({ first_name }) => first_name)).toEqual(['Ana', 'Ben'])
+  // A fax may refer a child with a parent's phone.
+  expect(await api.createFromFax({ first_name: 'Cleo', phones: [ANA] }, 'fax1', true)).toMatchObject({
+    contact: { phones: [ANA], source: { kind: 'fax' } },
+  })
+  expect((await people.findAllByPhone(ANA)).map(({ first_name }) => first_name)).toEqual(['Ana', 'Ben', 'Cleo'])
 })
 
 test('an edit keeps the numbers and tags that a colleague has changed meanwhile', async () => {

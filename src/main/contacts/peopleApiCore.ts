@@ -76,8 +76,11 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
    * The service makes no contact whose number or address somebody has, so this one gets both afterwards. `phone` says what
    * became of the number: nobody can tell whose calls come from a shared one.
    */
-  async function createSharing({ phones = [], emails = [], ...input }: ContactInput): Promise<CreatedPerson> {
-    const made = await add(input, { kind: 'manual' }, false)
+  async function createSharing(
+    { phones = [], emails = [], ...input }: ContactInput,
+    source: Record<string, unknown> = { kind: 'manual' },
+  ): Promise<CreatedPerson> {
+    const made = await add(input, source, false)
     if (!made.ok) return made
     const saved = await update(made.contact.person_id, { phones, emails }).catch(() => null)
     if (!saved || saved.contact.phones.length < phones.length) return { ...made, phone: 'missing' }
@@ -154,7 +157,10 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
     createSharing,
     /** Some faxes name a client without a way to reach them. */
-    createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),
+    createFromFax(input: ContactInput, faxId: string, sharesPhone = false) {
+      const source = { kind: 'fax', fax_id: faxId }
+      return sharesPhone ? createSharing(input, source) : add(input, source, false)
+    },
     update,
     remove,
     merge,

@@ -34,6 +34,7 @@ const faxNewContactSchema = z.strictObject({
   firstName: upTo(80),
   lastName: upTo(80),
   phone: upTo(30).nullable(),
+  sharesPhone: z.boolean().exactOptional(),
   status: z.enum(CONTACT_STATUSES),
   referredByFaxContactId: recordId.nullable(),
   attach: z.boolean(),

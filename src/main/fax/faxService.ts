@@ -31,7 +31,7 @@ const createPerson: FaxCoreDeps['createPerson'] = async (input, faxId) => {
     referred_by_fax_contact_id: input.referredByFaxContactId,
   }
   try {
-    const made = await peopleApi.createFromFax(fields, faxId)
+    const made = await peopleApi.createFromFax(fields, faxId, input.sharesPhone)
     if (!made.ok) return refused('CONTACT_EXISTS', `${displayName(made.existing)} already has that number.`)
     return { ok: true, personId: made.contact.person_id, name: displayName(made.contact) }
   } catch (error) {

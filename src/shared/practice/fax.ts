@@ -183,6 +183,8 @@ export interface NewClientFromFax {
   firstName: string
   lastName: string
   phone: string | null
+  /** Another client has it, too. */
+  sharesPhone?: boolean
   status: ContactStatus
   referredByFaxContactId: string | null
   attach: boolean

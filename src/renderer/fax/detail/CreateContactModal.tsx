@@ -12,6 +12,7 @@ import { CONTACT_STATUSES, normalizePhone, STATUS_LABEL, type ContactStatus } fr
 import type { ClientOfFax, FaxAnswer, FaxContact, FaxRecord } from '#shared/practice/fax.ts'
 import { dots } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { FaxIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -28,6 +29,7 @@ export interface CreateContactModalProps {
 
 export function CreateContactModal({ fax, office, contactsOn, onClose, onCreated }: CreateContactModalProps) {
   const toast = useToast()
+  const confirm = useConfirm()
   const [typed, setTyped] = useState({ first: '', last: '', phone: '', referrer: '' })
   const [status, setStatus] = useState<ContactStatus>('new')
   const [attach, setAttach] = useState(true)
@@ -52,7 +54,13 @@ export function CreateContactModal({ fax, office, contactsOn, onClose, onCreated
 
   async function createClient(): Promise<FaxAnswer<ClientOfFax>> {
     const input = { firstName, lastName, phone, status, referredByFaxContactId: await saveReferrer(), attach }
-    const made = await window.kivo.fax.createContact(fax.id, input)
+    const { createContact } = window.kivo.fax
+    let made = await createContact(fax.id, input)
+    // A child is often referred with a parent's phone.
+    if (!made.ok && made.code === 'CONTACT_EXISTS') {
+      const sharesPhone = await confirm({ title: made.message, confirmLabel: 'They share this phone' })
+      if (sharesPhone) made = await createContact(fax.id, { ...input, sharesPhone })
+    }
     // The client exists even when attaching failed.
     const { personId, name } = made.ok ? made : (made.extra ?? {})
     if (!personId || !name) return made
