@@ -88,6 +88,7 @@ export const linesService = {
     whoIsSignedIn,
     needsApproval: linkApproval.isRequired,
     cannotReceive: () => computerTroubles.has('device_key_missing'),
+    waitsForKeys: lineKeyManager.waitsForKeys,
     linksOf: deviceLinksService.list,
   }),
 }

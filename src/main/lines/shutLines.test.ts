@@ -16,6 +16,7 @@ test('a line without its key names who has it, unless it turns out to be somebod
     whoIsSignedIn: async () => ({ sub: 'Dana', deviceId: 'laptop' }) as never,
     needsApproval: () => false,
     cannotReceive: () => false,
+    waitsForKeys: () => false,
     linksOf: async () => [
       link('laptop', 'Dana'),
       link('kims', 'Kim'),
@@ -24,6 +25,14 @@ test('a line without its key names who has it, unless it turns out to be somebod
     ],
   })
   expect(await listShut('harbor')).toEqual([
-    { id: 'front', name: 'front', needsApproval: false, cannotReceive: false, onOwnDevice: false, colleagues: ['Kim'] },
+    {
+      id: 'front',
+      name: 'front',
+      needsApproval: false,
+      cannotReceive: false,
+      waitsForKeys: false,
+      onOwnDevice: false,
+      colleagues: ['Kim'],
+    },
   ])
 })

@@ -12,6 +12,7 @@ export interface ShutLinesDeps {
   whoIsSignedIn: WhoIsSignedIn
   needsApproval: () => boolean
   cannotReceive: () => boolean
+  waitsForKeys: () => boolean
   /** The devices that hold a line's key. */
   linksOf: (lineId: string) => Promise<DeviceLink[]>
 }
@@ -24,6 +25,7 @@ export function createShutLines({
   whoIsSignedIn,
   needsApproval,
   cannotReceive,
+  waitsForKeys,
   linksOf,
 }: ShutLinesDeps) {
   async function listShut(practiceId?: string | null): Promise<ShutLine[]> {
@@ -47,6 +49,7 @@ export function createShutLines({
             name: lineLabel(line),
             needsApproval: needsApproval(),
             cannotReceive: cannotReceive(),
+            waitsForKeys: waitsForKeys(),
             onOwnDevice: holders?.some(({ sub }) => sub === me?.sub) ?? false,
             colleagues: names ? [...new Set(names)] : null,
           }

@@ -86,6 +86,8 @@ export interface ShutLine {
   needsApproval: boolean
   /** The keychain has lost what opens keys that others send, so waiting doesn't help. */
   cannotReceive: boolean
+  /** After a forgotten password, nothing that others send opens here until the person has proven more. */
+  waitsForKeys: boolean
   /** Another device of the person has the key. */
   onOwnDevice: boolean
   /** The colleagues whose devices have it; null when the service couldn't say. */

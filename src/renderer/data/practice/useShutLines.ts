@@ -39,11 +39,12 @@ export function callerShutText(shut: readonly ShutLine[], line: KnownLine | unde
   return `Only the people on ${(line && lineLabel(line)) || 'that line'} can see who called.${whatToAsk(call)}`
 }
 
-function textOf({ name, needsApproval, cannotReceive, onOwnDevice, colleagues }: ShutLine): string {
+function textOf({ name, needsApproval, cannotReceive, waitsForKeys, onOwnDevice, colleagues }: ShutLine): string {
   const [first, ...others] = colleagues ?? []
   const ask = first ? ` Until then, ask ${others.length > 0 ? 'them' : firstName(first)} what came in.` : ''
   if (cannotReceive) return `This computer can’t receive the key for ${name} until it’s set up like a new one.${ask}`
   if (needsApproval) return `A colleague has to approve this computer before it gets the key for ${name}.${ask}`
+  if (waitsForKeys) return `The key for ${name} waits until you bring your keys back.${ask}`
   if (onOwnDevice)
     return `The key for ${name} is on your other computer or phone, which sends it here once Kivo is open there.`
   if (first && others.length === 0)

@@ -88,6 +88,7 @@ test('messages that this computer has no key for aren’t called none', async ()
     name: 'Front desk',
     needsApproval: true,
     cannotReceive: false,
+    waitsForKeys: false,
     onOwnDevice: false,
     colleagues: ['Dana Reyes'],
   }
