@@ -17,3 +17,35 @@ test('before the founder leaves, the practice reads that nobody else can open wh
   ])
   expect(await formNeeds({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })).toEqual([])
 })
+
+test('whoever is away for days reads which forms nobody else gets', async () => {
+  vi.stubGlobal('kivoConfig', { practiceScope: true })
+  const settings = {
+    timezone: 'UTC',
+    blocked_dates: ['2099-01-05', '2099-01-06', '2099-01-07'],
+    clinician_subs: ['kim'],
+  }
+  const users = ['kim', 'sam'].map((id) => ({ user_id: id, name: id, email: `${id}@example.com` }))
+  const form = (name: string, ...ids: string[]) => ({
+    form_id: name,
+    name,
+    is_enabled: true,
+    recipient_mode: 'selected',
+    // An inbox may be known by another id than its person.
+    recipients: ids.map((id) => ({ id: `inbox:${id}`, email: `${id}@example.com`, active: true })),
+  })
+  playKivo({
+    users: { list: async () => users as never },
+    lineControls: { all: async () => [{ id: 'line' }] as never },
+    lines: {
+      getScheduling: async () => ({ form_id: 'booking', data: settings }) as never,
+      listSendableLinks: async () => [],
+    },
+    forms: {
+      list: async () => ({ forms: [form('Check-in', 'kim'), form('Intake', 'kim', 'sam')] }) as never,
+      getConfig: async () => null as never,
+    },
+  })
+  const needs = await formNeeds({ kind: 'calendarHours', id: '', lineId: 'line' })
+  expect(needs.map(({ text }) => text)).toEqual(['Only kim gets what clients send with “Check-in”.'])
+})

@@ -4,6 +4,7 @@ import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines
 import { calendarInTurn, readCalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
 import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { isAwayForDays } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { FormRow } from '#shared/forms/forms.ts'
 import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/schedule/booking.ts'
@@ -65,6 +66,18 @@ async function bookingForms(needsOf: (form: BookingForm, name: string) => (Need 
   )
 }
 
+/** The forms that nobody else reads while this person is away. */
+async function readByNobodyElse(userId: string, first: string): Promise<Need[]> {
+  const users = await window.kivo.users.list()
+  const away = users.find(({ user_id }) => user_id === userId)
+  if (!away || users.length < 2) return []
+  const leaver: Leaver = { kind: 'colleague', id: userId, name: first, email: away.email }
+  const { forms } = await window.kivo.forms.list()
+  const only = forms.filter((form) => form.is_enabled && goesOnlyTo(leaver, form)).map(({ name }) => `“${name}”`)
+  const text = `Only ${first} gets what clients send with ${andList(only)}.`
+  return only.length > 0 ? [{ text, ...(kivoConfig.practiceScope && { path: '/forms/my-forms' }) }] : []
+}
+
 /** Time off on a clinician's calendar closes no form that has hours of its own. */
 async function openWhenAway(lineId: string): Promise<Need[]> {
   // The change that asks may still be on its way.
@@ -84,7 +97,11 @@ async function openWhenAway(lineId: string): Promise<Need[]> {
       },
     ]
   }
-  return [...beside.own.flatMap((form) => needOf(form, false)), ...beside.shared.flatMap((form) => needOf(form, true))]
+  return [
+    ...beside.own.flatMap((form) => needOf(form, false)),
+    ...beside.shared.flatMap((form) => needOf(form, true)),
+    ...(isAwayForDays(daysOff) ? await readByNobodyElse(beside.clinician.id, first) : []),
+  ]
 }
 
 export const formNeeds: NeedSource = async (thing) => {

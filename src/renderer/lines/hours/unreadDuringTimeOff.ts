@@ -4,12 +4,16 @@ import { addDay, dayOf } from '#shared/time/day.ts'
 
 import { calendarInTurn, readCalendarSettings } from './calendarSettings.ts'
 
+/** Whether somebody is away for days on end, and what only they read waits too long. */
+export const isAwayForDays = (daysOff: readonly string[]): boolean =>
+  daysOff.some((day) => daysOff.includes(addDay(day, 2)))
+
 /** Time off closes a line's calendar, and clients go on writing to the line. */
 export async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
   // The change that asks may still be on its way.
   const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
   const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
-  if (!daysOff.some((day) => daysOff.includes(addDay(day, 2)))) return []
+  if (!isAwayForDays(daysOff)) return []
   // Without an answer, the visits that stay booked must still be named.
   const [ringing, colleagues] = await Promise.all([
     window.kivo.lineControls.ringing(lineId).catch(() => null),
