@@ -1,5 +1,6 @@
 import { Suspense, useState } from 'react'
 
+import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 
@@ -17,6 +18,9 @@ export interface ContactDrawerProps {
 export function ContactDrawer({ phone, shell, onClose }: ContactDrawerProps) {
   const [contact, setContact] = useState<{ phone: string; name: string | null } | null>(null)
   const name = contact?.phone === phone ? contact?.name : null
+  // It would cover what they open.
+  usePageEvent('kivo:open-dialer', onClose)
+  usePageEvent('kivo-call-not-allowed', onClose)
   return (
     <DrawerPanel open={phone !== null} title={name || formatPhone(phone)} width={480} zIndex={1100} onClose={onClose}>
       {phone !== null && (
