@@ -94,14 +94,15 @@ export const createStandings =
 
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
-      const { calls: own, hadNumberAt } = since(call.from_number, call.created_at)
+      const { calls: own, hadNumberAt, isShared } = since(call.from_number, call.created_at)
       const asked = call.callback?.phone
       const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at) : []
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
-      // A child's contact may have the phones of both parents, and only one of them may be in a crisis.
+      // A child's contact may have the phones of both parents, and only one of them may be in a crisis. On a family's phone it
+      // may have been the mother, who isn't reached by a call to her child's own phone.
       const isTheirs = ({ phone }: { phone: string }) => samePhone(phone, call.from_number) || samePhone(phone, asked)
-      const calls = wish === 'crisis' ? all.filter(isTheirs) : all
+      const calls = wish === 'crisis' || isShared ? all.filter(isTheirs) : all
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }

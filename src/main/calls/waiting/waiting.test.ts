@@ -135,6 +135,7 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   { after: 'a talk with a stranger', calls: [{ ...TALK, phone: '+445035550142' }], ends: [] },
   { after: 'a talk before', calls: [{ ...TALK, at: -1 }], ends: [] },
   { after: 'a talk on a shared phone', calls: [TALK], sharing: true, ends: MISSED },
+  { after: 'a talk at the own phone of one who shares it', calls: [{ ...TALK, phone: HOME }], sharing: true, ends: [] },
 ])('after $after, $ends no longer wait', async ({ calls, sharing = false, ends }) => {
   const { call, wishes, waits } = practice({ sharing })
   const asked = ALL.map((wish) => ({ wish, id: wishes[wish]() }))
