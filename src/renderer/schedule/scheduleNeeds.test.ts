@@ -148,3 +148,16 @@ test('whoever deletes a contact reads of the visits that were booked with a numb
   const needs = await scheduleNeeds({ kind: 'contact', id: person.person_id, person })
   expect(needs.map(({ text }) => text)).toEqual([expect.stringMatching(/^They have 1 upcoming visit/)])
 })
+
+test('whoever removes a line reads that reminders still tell clients to call it', async () => {
+  const reminders = { enabled: true, sms_text: 'See you at {time}. To change it, call 503.555.0111.', email_body: '' }
+  const lines = ['+15035550110', '+15035550111'].map((telnyx_number) => ({ id: telnyx_number, telnyx_number }))
+  playKivo({
+    lineControls: { all: async () => lines as never },
+    lines: { list: async () => [] },
+    schedule: { formsBookings: async () => [] },
+    messaging: { get: async () => ({ reminders }) as never },
+  })
+  const needs = lines.map(async ({ id }) => (await scheduleNeeds({ kind: 'line', id })).map(({ text }) => text))
+  expect(await Promise.all(needs)).toEqual([[], ['Appointment reminders give this number.']])
+})

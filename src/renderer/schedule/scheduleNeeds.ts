@@ -13,7 +13,7 @@ import {
 import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
-import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { givesNumber, nameOfLine } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { hadEmail, sameEmail } from '#shared/clients/sameEmail.ts'
@@ -47,6 +47,15 @@ async function needOf(
   const when = apptInZone(next.start, await readPracticeZone().catch(() => null))
   const visits = plural(others.length + 1, 'upcoming visit')
   return [{ text: text(visits, others.length > 0 ? `the next on ${when}` : when), path: PATH }]
+}
+
+/** Clients call it to change their visit. */
+async function numberInReminders(lineId: string): Promise<Need[]> {
+  const { lineControls, messaging } = window.kivo
+  const number = (await lineControls.all()).find(({ id }) => id === lineId)?.telnyx_number
+  const reminders = (await messaging.get())?.reminders
+  if (!number || !reminders?.enabled || !givesNumber(`${reminders.sms_text} ${reminders.email_body}`, number)) return []
+  return [{ text: 'Appointment reminders give this number.', path: '/settings?tab=messaging', isWording: true }]
 }
 
 /** On a page with hours of its own, so that no line's calendar has the visit. */
@@ -150,7 +159,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           // The service doesn’t promise members the visits of a removed line.
           `Its calendar has ${visits} (${when}). Clients still come, and nobody can book there any more. Colleagues who aren’t owners or admins may no longer see these visits, so tell them.`,
       )
-      return (await Promise.all([visits, alerting])).flat()
+      return (await Promise.all([visits, alerting, numberInReminders(thing.id)])).flat()
     }
     case 'contact': {
       const isInTheirName = await readIsInNameOf(thing.person)
