@@ -241,6 +241,14 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   fireEvent.click(screen.getByRole('radio', { name: /^Cancel/ }))
   expect(await list(/Cancel them in Schedule/)).toEqual(['Finn · Thu Mar 5, 1:00 pm · (503) 555-0106'])
 
+  // In quiet hours, whoever has a new room reads it as late.
+  cleanup()
+  openGroupText({ moment: 'session_update', audience: { kind: 'appointment_ids', ids: ['1'], ...CLOSED } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
+
   // News for everybody goes to the number that they booked with, too.
   cleanup()
   openGroupText({ moment: 'practice_update', audience: { kind: 'active_clients', months: 12 } })

@@ -192,7 +192,9 @@ export function useUntold(
   })
   const now = useNow().getTime()
   const { told, onSeveralDays, ...all } = data ?? { ...NOBODY_FOUND, incomplete: failed }
-  const isLate = ({ start }: Found['told'][number]) => isAbsence(moment) && start < (startsAt ?? now) + HOUR_MS
+  // A new room may be told until just before the visit, unless the text has to wait.
+  const isLate = ({ start }: Found['told'][number]) =>
+    (isAbsence(moment) || startsAt !== null) && start < (startsAt ?? now) + HOUR_MS
   const late = told.filter(isLate).map(({ client }) => client)
   const sharing = body.includes('{date}') ? onSeveralDays : []
   const untold = { ...all, late, ...(!body.includes('{time}') && { sharing, otherClock: [] }), isReading: loading }
