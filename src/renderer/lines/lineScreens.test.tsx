@@ -121,16 +121,19 @@ test.each([
   expect(updateAutoReply).not.toHaveBeenCalled()
 })
 
-test('an away message gives a line no opening hours of its own', async () => {
+test('a new away message names the crisis line, and gives a line no opening hours of its own', async () => {
   const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
   show(<AutoReplyModal admin {...modal} />, {
-    lines: { getAutoReply: async () => ({ out_of_office: { ...AWAY, enabled: false } }), updateAutoReply },
+    lines: { getAutoReply: async () => ({ out_of_office: { ...AWAY, enabled: false, message: '' } }), updateAutoReply },
   })
   fireEvent.click(await toggle('Auto-Replies'))
   fireEvent.click(await toggle('Out of Office'))
   fireEvent.click(button('Save'))
   await waitFor(() => expect(updateAutoReply).toHaveBeenCalled())
-  expect(updateAutoReply.mock.calls[0]?.[1]).toMatchObject({ after_hours: { schedule: [] } })
+  expect(updateAutoReply.mock.calls[0]?.[1]).toMatchObject({
+    after_hours: { schedule: [] },
+    out_of_office: { message: expect.stringContaining('988') },
+  })
 })
 
 test('what a colleague’s change made wrong isn’t saved', async () => {

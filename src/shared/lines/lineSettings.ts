@@ -120,6 +120,7 @@ export const IN_CRISIS = 'In a crisis, call or text 988. In an emergency, call 9
 export const DEFAULT_REPLIES = {
   missed: 'Sorry we missed your call! Text us here, or we will call you back as soon as we can.',
   closed: `Our office is currently closed. We will respond during business hours. ${IN_CRISIS}`,
+  away: `We are away and will reply when we are back. ${IN_CRISIS}`,
   every: `Thank you for your message. We will get back to you as soon as we can. ${IN_CRISIS}`,
   quiet: `{practice}: we are closed now and will get back to you when we open. ${IN_CRISIS} Reply STOP to opt out.`,
 }

@@ -169,7 +169,8 @@ function Replies({ rules, change, admin, zone }: RepliesProps) {
           title="Out of Office"
           note="Time-bounded override (takes priority)"
           checked={away.enabled}
-          onChange={(enabled) => changeAway({ enabled })}
+          // It goes out in place of the other replies, which name the crisis line.
+          onChange={(enabled) => changeAway({ enabled, message: away.message || DEFAULT_REPLIES.away })}
         >
           <ReplyField
             label="Out-of-office message"
