@@ -154,7 +154,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
           <EmptyState
             icon={<SearchIcon size={22} />}
             title="Nothing matches"
-            text="Try a name, a number or a word from the text."
+            text="Kivo looks through names, numbers and the newest message of each conversation."
             action={<SpineAction onClick={props.onClearSearch}>Clear search</SpineAction>}
           />
         )}
