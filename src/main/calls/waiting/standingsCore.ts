@@ -5,7 +5,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
 import { gaveUp } from '#shared/calls/callKind.ts'
 import { samePhone, toE164Number } from '#shared/clients/phone.ts'
-import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/messages/waiting.ts'
+import { endOf, waitsSince, wasDoneBefore, wishOf, type CallSince, type Wish } from '#shared/messages/waiting.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 
 import type { FollowUpsOf } from './followUpsCore.ts'
@@ -94,15 +94,16 @@ export const createStandings =
 
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
-      const { calls: own, hadNumberAt, isShared } = since(call.from_number, call.created_at)
+      const { calls: own, hadNumberAt } = since(call.from_number, call.created_at)
       const asked = call.callback?.phone
       const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at) : []
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
       // A child's contact may have the phones of both parents, and only one of them may be in a crisis. On a family's phone it
-      // may have been the mother, who isn't reached by a call to her child's own phone.
-      const isTheirs = ({ phone }: { phone: string }) => samePhone(phone, call.from_number) || samePhone(phone, asked)
-      const calls = wish === 'crisis' || isShared ? all.filter(isTheirs) : all
+      // may have been the mother, who isn't reached by a call to her child's own phone, nor the child by one to hers.
+      const isTheirs = ({ phone, onSharedPhone }: CallSince & { phone: string }) =>
+        samePhone(phone, call.from_number) || samePhone(phone, asked) || (wish !== 'crisis' && !onSharedPhone)
+      const calls = all.filter(isTheirs)
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }

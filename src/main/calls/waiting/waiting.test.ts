@@ -170,6 +170,15 @@ test('whoever gave their own number without its area code no longer waits after 
   expect([await waits(own), await waits(another)]).toEqual([false, true])
 })
 
+test('a child who rang in vain from their own phone waits after a talk at the family’s', async () => {
+  const { call, wishes, waits } = practice({
+    clientAt: (phone) => ({ id: 'leo', phones: [ANA, HOME], isShared: phone === HOME }),
+  })
+  const missed = wishes.missed()
+  call({ ...TALK, at: 99, phone: HOME })
+  expect(await waits(missed)).toBe(true)
+})
+
 test('a possible crisis whose caller asked to be called at work ends with a talk there, not at home', async () => {
   const phones = [ANA, HOME, WORK]
   const { call, wishes, waits } = practice({ clientAt: () => ({ id: 'ana', phones, isShared: false }) })
