@@ -130,6 +130,7 @@ export const CONTACT_FIELDS: {
   merged_ids: { read: (ids) => (ids === undefined ? ids : textsIn(ids)), merge: joined },
   texting_consent: { read: asStored, merge: joinedConsents },
   usually_paid_by: { read: asStored, merge: firstHeld },
+  former_payer_phones: { read: (phones) => (phones === undefined ? phones : textsIn(phones)), merge: joined },
   channel_pref: { read: asStored, merge: stricterPref },
   missed_visit_fees_off: { read: asStored, merge: firstHeld },
   language_access: { read: asStored, merge: joinedLanguage },

@@ -58,6 +58,8 @@ export interface ContactFields {
   texting_consent?: unknown
   /** `contactPayments.ts` reads these. */
   usually_paid_by?: unknown
+  /** Visits that they booked for the client keep the number that they had then. */
+  former_payer_phones?: string[] | undefined
   channel_pref?: unknown
   missed_visit_fees_off?: unknown
   language_access?: unknown

@@ -119,11 +119,13 @@ test('payer and language are checked, and each half of the language record keeps
   ])
   expect(invalid).toEqual(invalid.map(() => ({ error: { code: 'INVALID' } })))
 
+  await core.setPayer(id, { name: 'Ben', relation: 'Parent', phone: PHONES[0] })
   await core.setPayer(id, { name: ' Ben  Ruiz ', relation: 'Parent', phone: '+47 22 12 34 56' })
   await core.setLanguageOptOut(id, '2026-06-10')
   await core.setLanguage(id, { preferredLanguage: null, needsCommunicationAids: false })
   expect(await stored()).toMatchObject({
     usually_paid_by: { name: 'Ben Ruiz', phone: '+4722123456' },
+    former_payer_phones: PHONES.slice(0, 1),
     language_access: { notices_opt_out_at: '2026-06-10', notices_opt_out_by_sub: 'kivo:dana' },
   })
   await core.setLanguageOptOut(id, null)

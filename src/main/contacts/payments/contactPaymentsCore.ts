@@ -157,7 +157,12 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     const payer = given && tidyPayer(given)
     if (given && !payer) return failure('INVALID')
     if (!(await people.get(personId))) return failure('NOT_FOUND')
-    const result = await seal(personId, (contact) => withPaymentField(contact, 'usually_paid_by', payer))
+    const result = await seal(personId, (contact) => {
+      const changed = withPaymentField(contact, 'usually_paid_by', payer)
+      const phone = tidyPayer(contact.usually_paid_by)?.phone
+      if (!phone || phone === payer?.phone) return changed
+      return { ...changed, former_payer_phones: [...new Set([...(contact.former_payer_phones ?? []), phone])] }
+    })
     if ('ok' in result) log('contact_payer_saved', { set: payer !== null })
     return result
   }

@@ -163,15 +163,23 @@ test('visits are found by either number, and neither a released nor a cancelled 
 
 test('a visit that was booked in the client’s name is theirs if whoever pays or their address tells so', () => {
   const payer = { name: 'Marisol Alvarez', relation: 'Parent', phone: '+15035550179' }
-  const theo = { first_name: 'Theo', last_name: 'Alvarez', emails: ['theo@example.com'], usually_paid_by: payer }
+  const former_payer_phones = ['+15035550170']
+  const theo = {
+    first_name: 'Theo',
+    last_name: 'Alvarez',
+    emails: ['theo@example.com'],
+    usually_paid_by: payer,
+    former_payer_phones,
+  }
   const [at, mistyped] = [new Date(NOW).toISOString(), '+15035550197']
   const booked = [
     { id: 'paid', caller_name: 'Theo Alvarez', caller_number: payer.phone },
+    { id: 'before', caller_name: 'Theo Alvarez', caller_number: former_payer_phones[0] },
     { id: 'hers', caller_name: 'Marisol Alvarez', caller_number: payer.phone },
     { id: 'mistyped', caller_name: 'theo alvarez', caller_number: mistyped, client_email: 'Theo@example.com' },
     { id: 'namesake', caller_name: 'Theo Alvarez', caller_number: mistyped },
   ].flatMap((row) => fromAppointment({ ...row, starts_at: at, ends_at: at, action_line_id: null } as never, 'f') ?? [])
-  expect(visitsOf(booked, () => false, [], theo as never).map(({ id }) => id)).toEqual(['paid', 'mistyped'])
+  expect(visitsOf(booked, () => false, [], theo as never).map(({ id }) => id)).toEqual(['paid', 'before', 'mistyped'])
 })
 
 test('a visit booked for the daughter isn’t shown as her mother’s', () => {

@@ -73,12 +73,13 @@ async function readEarlierVisits(lines: readonly LineRecord[]): Promise<Gathered
 
 /** A parent, say, books from a phone of their own, in the client's name. Clients also book with a new or a mistyped number. */
 function isInTheirName(visit: ScheduleItem, contact: PersonRecord): boolean {
-  const phone = tidyPayer(contact.usually_paid_by)?.phone
+  const payerPhones = [tidyPayer(contact.usually_paid_by)?.phone, ...(contact.former_payer_phones ?? [])]
   const name = fullName(contact).toLowerCase()
   return (
     name !== '' &&
     visit.clientName?.trim().toLowerCase() === name &&
-    (samePhone(phone, visit.clientPhone) || hadEmail(contact, visit.clientEmail, bookedAt(visit)))
+    (payerPhones.some((phone) => samePhone(phone, visit.clientPhone)) ||
+      hadEmail(contact, visit.clientEmail, bookedAt(visit)))
   )
 }
 
