@@ -8,17 +8,22 @@ import { calendarInTurn, readCalendarSettings } from './calendarSettings.ts'
 export const isAwayForDays = (daysOff: readonly string[]): boolean =>
   daysOff.some((day) => daysOff.includes(addDay(day, 2)))
 
+/** Says so if one person alone reads a line's texts. */
+export async function readOnlyReader(lineId: string): Promise<string | null> {
+  // Without an answer, the visits that stay booked must still be named.
+  const [ringing, colleagues] = await Promise.all([
+    window.kivo.lineControls.ringing(lineId).catch(() => null),
+    window.kivo.users.list().catch(() => []),
+  ])
+  return onlyReaderWords(ringing?.people ?? [], colleagues)
+}
+
 /** Time off closes a line's calendar, and clients go on writing to the line. */
 export async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
   // The change that asks may still be on its way.
   const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
   const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
   if (!isAwayForDays(daysOff)) return []
-  // Without an answer, the visits that stay booked must still be named.
-  const [ringing, colleagues] = await Promise.all([
-    window.kivo.lineControls.ringing(lineId).catch(() => null),
-    window.kivo.users.list().catch(() => []),
-  ])
-  const text = onlyReaderWords(ringing?.people ?? [], colleagues)
+  const text = await readOnlyReader(lineId)
   return text ? [{ text, path: `/lines/${encodeURIComponent(lineId)}` }] : []
 }

@@ -363,3 +363,19 @@ test('where it isn’t known which clinician is out, somebody has to say so', as
   await screen.findByTitle('elena@example.com')
   expect(screen.getAllByTitle('dana@example.com')).toHaveLength(1)
 })
+
+test('before a clinician’s calendar closes for days, it says who alone reads their line', async () => {
+  playKivo({
+    bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, cancel_allowed: true, would_cancel: 3 }) },
+    lines: { list: async () => [LINE] },
+    lineControls: { ringing: async () => ({ people: [{ name: 'Elena Ruiz', me: false }] }) as never },
+    users: { list: async () => [{}, {}] as never },
+  })
+  const days = { from: '2126-03-05', to: '2126-03-08' }
+  openGroupText({ moment: 'clinician_out', audience: { kind: 'appointments', line_id: LINE.id, ...days } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  fireEvent.click(await screen.findByRole('radio', { name: /^Cancel these 3/ }))
+  expect(await screen.findAllByText(/^Front desk: Only Elena reads this line’s texts/)).toHaveLength(1)
+})

@@ -3,6 +3,9 @@ import { Checkbox, Select } from 'antd'
 import { useId, useRef } from 'react'
 
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import type { Bookable } from '#renderer/lines/hours/bookingForms.ts'
+import { isAwayForDays, readOnlyReader } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'
@@ -34,6 +37,19 @@ function FromLine({ textLines, line, setLineId }: GroupComposer) {
       onChange={setLineId}
     />
   )
+}
+
+/** Clients go on writing to the line of a clinician who is away, and perhaps nobody else reads it. */
+function UnreadMeanwhile({ on }: { on: readonly Bookable[] }) {
+  const lineIds = on.flatMap((one) => ('line_id' in one ? one.line_id : []))
+  const { data = [] } = useLoad({
+    key: ['lines', 'unreadMeanwhile', lineIds],
+    load: async () => {
+      const lines = (await window.kivo.lines.list()).filter(({ id }) => lineIds.includes(id))
+      return Promise.all(lines.map(async (line) => ({ line, words: await readOnlyReader(line.id) })))
+    },
+  })
+  return data.map(({ line, words }) => words && <GroupHint key={line.id}>{`${lineLabel(line)}: ${words}`}</GroupHint>)
 }
 
 function CancelOption({ draft, change, count: { lastPreview }, closable, closing, untold }: GroupComposer) {
@@ -70,6 +86,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
+                {closing?.on && isAwayForDays(closing.days) && <UnreadMeanwhile on={closing.on} />}
                 <StayingPeople {...untold} />
                 {untold.visits.length > 0 && (
                   <StillUsed
