@@ -20,6 +20,7 @@ const zoe = member('zoe', 'Zoe', {
   phones: [],
   emails: [],
   usually_paid_by: { name: 'Ana Ruiz', relation: 'Parent', phone: PHONE, email: 'ana@example.com' },
+  former_payer_phones: ['+15035550173'],
 })
 const eva = member('eva', 'Eva', { former_names: ['Eva Soto'] })
 const namesakes = [member('father', 'John'), member('son', 'John'), member('jane', 'Nora Jane'), member('nora', 'Nora')]
@@ -40,6 +41,7 @@ test.each([
   { why: 'after she gave it up', name: 'Lena Ruiz', at: '2026-04-01', who: undefined },
   { why: 'by the address alone', name: 'Amy Ruiz', phone: null, who: 'amy' },
   { why: 'whose mother pays', name: 'Zoe Ruiz', email: null, who: 'zoe' },
+  { why: 'from her mother’s former phone', name: 'Zoe Ruiz', phone: '+15035550173', email: null, who: 'zoe' },
   { why: 'by her mother’s address', name: 'Zoe Ruiz', phone: null, email: 'ana@example.com', who: 'zoe' },
   { why: 'without either', name: 'Amy Ruiz', phone: null, email: null, who: undefined },
 ])(

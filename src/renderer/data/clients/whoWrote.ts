@@ -42,9 +42,10 @@ export function whoMayHaveWritten(
     phonesEverOf(contact).some((own) => own.endsWith(key)) &&
     wasTheirsOf(contact, owners)(phone, at, name)
   /** A parent, say, writes from a phone or an address of their own, in the client's name. */
-  function isPaidFrom({ usually_paid_by }: PersonRecord): boolean {
-    const payer = name && usually_paid_by ? tidyPayer(usually_paid_by) : null
-    return samePhone(payer?.phone, phone) || sameEmail(payer?.email, email)
+  function isPaidFrom({ usually_paid_by, former_payer_phones = [] }: PersonRecord): boolean {
+    if (!name) return false
+    const payer = usually_paid_by ? tidyPayer(usually_paid_by) : null
+    return [payer?.phone, ...former_payer_phones].some((own) => samePhone(own, phone)) || sameEmail(payer?.email, email)
   }
 
   const fitting = contacts.filter(
