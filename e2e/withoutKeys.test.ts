@@ -4,7 +4,8 @@ import { expect, test, vi } from 'vitest'
 import { textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { button, go, run, soon, type Service } from './support/steps.ts'
 
@@ -104,4 +105,27 @@ test('after a reset password, calls work at once and two computers that are shut
     await button(page, 'Search Ctrl+K').waitFor()
     await vi.waitFor(async () => expect(await run(page, 'formsInbox.state()')).toMatchObject({ keys: 'ready' }), soon)
   }
+})
+
+test('whoever gets keys back from a colleague after a sign-out hears that their own line’s texts are still locked', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const sam = await signIn(await launchMainProcess({ service }), { email: 'sam@example.com' })
+  const { request_id } = await run<{ request_id: string }>(sam, 'deviceLinks.requestOwn()')
+  await run(page, `deviceLinks.approve('${request_id}', ['${FRONT}'])`)
+  await run(sam, `deviceLinks.pollOwn('${request_id}')`)
+
+  await run(page, 'auth.logout()')
+  resetPassword(service)
+  textFromClient(service.world, 'willow-dana', { from: MAYA, body: TONIGHT })
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const dana = await signIn(kivo, { password: NEW_PASSWORD })
+  await button(dana, 'Send keys from another computer').click()
+  const asking = () => run<{ request_id: string }[]>(sam, 'deviceLinks.listPending()')
+  const [asked] = await vi.waitUntil(async () => ((await asking()).length > 0 ? asking() : null), soon)
+  await run(sam, `deviceLinks.approve('${asked?.request_id}', ['${FRONT}'])`)
+  await dana.getByText(/are still locked. “Older messages” in Settings/).waitFor()
+  expect(await run(dana, `lineKeys.openOlder('${PASSWORD}')`)).toMatchObject({ ok: true })
+  await go(dana, '/messages')
+  await dana.getByText(TONIGHT, { exact: true }).waitFor()
 })

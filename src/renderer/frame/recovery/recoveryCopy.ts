@@ -39,6 +39,7 @@ export const RECOVERY_COPY = {
   olderTitle: 'Older messages',
   olderText:
     'Some are locked since your password was reset. Your old password, a recovery code from then or a device that still has the keys opens them.',
+  olderNotice: 'Some texts, calls or forms are still locked. “Older messages” in Settings can open them.',
   olderPassword: 'Old password',
   olderDevice: 'Another device',
   restoreTitle: 'Bring back your keys',

@@ -7,6 +7,7 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { ApprovalBanner } from '#renderer/frame/link/ApprovalBanner.tsx'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
+import { OlderKeysNotice } from '#renderer/frame/recovery/OlderKeysNotice.tsx'
 import { searchSources } from '#renderer/frame/routes.tsx'
 import { KeysShutBanner } from '#renderer/frame/unlock/KeysShutBanner.tsx'
 import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
@@ -147,6 +148,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
         <div className="kivo-shell__banners">
           <OfflineBanner />
           <KeysShutBanner />
+          <OlderKeysNotice />
           <PartGuard label="The approval notice">
             <ApprovalBanner />
           </PartGuard>

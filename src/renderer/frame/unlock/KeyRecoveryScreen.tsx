@@ -1,3 +1,4 @@
+import { keysAreBack } from '#renderer/frame/recovery/OlderKeysNotice.tsx'
 import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
 
 import './keyRecovery.css'
@@ -26,6 +27,10 @@ const showCodeEntry = ({ backup }: KeyRecovery): boolean => backup !== 'no'
 /** After a password was reset: the keys are still under the old one. */
 export function KeyRecoveryScreen({ state, onDone, onContinue, onLogout }: KeyRecoveryScreenProps) {
   const takesCode = showCodeEntry(state)
+  function done() {
+    keysAreBack.set(true)
+    onDone()
+  }
   return (
     <KeyScreen
       picture={<KeyRecoveryIcon size={26} />}
@@ -33,9 +38,9 @@ export function KeyRecoveryScreen({ state, onDone, onContinue, onLogout }: KeyRe
       links={<LinkButton onClick={onLogout}>{COPY.signOut}</LinkButton>}
     >
       <p>{takesCode ? COPY.text : COPY.noBackupText}</p>
-      {takesCode && <RestoreWithCode onDone={onDone} />}
-      <AskedByOther onDone={onDone} />
-      <KeyRecoveryOptions mayHaveCode={takesCode} onDone={onDone} onContinue={onContinue} />
+      {takesCode && <RestoreWithCode onDone={done} />}
+      <AskedByOther onDone={done} />
+      <KeyRecoveryOptions mayHaveCode={takesCode} onDone={done} onContinue={onContinue} />
     </KeyScreen>
   )
 }
