@@ -46,7 +46,7 @@ function textOf({ name, needsApproval, cannotReceive, waitsForKeys, onOwnDevice,
   if (needsApproval) return `A colleague has to approve this computer before it gets the key for ${name}.${ask}`
   if (waitsForKeys) return `The key for ${name} waits until you bring your keys back.${ask}`
   if (onOwnDevice)
-    return `The key for ${name} is on your other computer or phone, which sends it here once Kivo is open there.`
+    return `The key for ${name} is on your other computer or phone, which sends it here once Kivo is open there.${ask}`
   if (first && others.length === 0)
     return `The key for ${name} is on ${possessive(first)} computer, which sends it here once Kivo is open there.${ask}`
   if (first)
