@@ -82,7 +82,7 @@ export function TransferSheet({ port: given, users, onChanged, onClose }: Transf
         </Banner>
         {/* Until its date is known, and after a cancelled transfer, whoever stopped these calls would lose them. */}
         {STAGE_INFO[port.stage].track > 0 && (
-          <StillUsed thing={{ kind: 'formerMobile', id: port.phone_number }} onOpen={onClose} />
+          <StillUsed wordsStand thing={{ kind: 'formerMobile', id: port.phone_number }} onOpen={onClose} />
         )}
         <dl className="kivo-transfer-sheet__facts">
           <div>

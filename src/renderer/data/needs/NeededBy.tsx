@@ -18,11 +18,13 @@ interface StillUsedProps {
   onOpen?: () => void
   /** Another page would lose the change. */
   unsaved?: boolean
+  /** A number that only changes its phone company stays the practice's, so whatever tells clients to call it is right. */
+  wordsStand?: boolean
 }
 
 /** Beside a setting that was changed: what still goes by the former one. */
-export function StillUsed({ thing, onOpen, unsaved = false }: StillUsedProps) {
-  const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true })
+export function StillUsed({ thing, onOpen, unsaved = false, wordsStand = false }: StillUsedProps) {
+  const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true, wordsStand })
   const parent = useSayHidden(found?.needs)
   if (!found || found.needs.length === 0) return null
   const needs = unsaved ? found.needs.map(({ path: _path, ...need }) => need) : found.needs

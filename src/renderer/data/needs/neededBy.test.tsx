@@ -16,7 +16,7 @@ test('what still needs a thing is listed before words about it, and a source tha
     async () => [{ text: 'The packet “New client” contains it.' }],
     () => Promise.reject(new Error('x')),
   ]
-  render(
+  const { rerender } = render(
     <NeedSourcesContext value={sources}>
       <NeededBy thing={{ kind: 'form', id: 'f' }} />
     </NeedSourcesContext>,
@@ -24,6 +24,17 @@ test('what still needs a thing is listed before words about it, and a source tha
   await screen.findByText(/New client/)
   expect(screen.getAllByRole('listitem')[0]?.textContent).toMatch(/New client/)
   expect(screen.getByText(/couldn’t check everything/)).toBeTruthy()
+
+  // A greeting goes on giving the right number when that only changes its phone company.
+  rerender(
+    <App>
+      <NeedSourcesContext value={sources}>
+        <StillUsed wordsStand thing={{ kind: 'formerMobile', id: '+15035550177' }} />
+      </NeedSourcesContext>
+    </App>,
+  )
+  await screen.findByText(/New client/)
+  expect(screen.getAllByRole('listitem')).toHaveLength(1)
 })
 
 test('what a change has left behind below the edge of the window is said in a toast, and what was there before isn’t', async () => {

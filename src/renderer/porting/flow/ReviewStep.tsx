@@ -51,7 +51,7 @@ export function ReviewStep({ keep, children }: { keep: KeepNumberState; children
         {row('bill', 'Proof', (bill?.uploaded && bill.filename) || '')}
       </SettingsSection>
       {/* Somebody's phone, perhaps, which these calls no longer ring once the number has moved. */}
-      <StillUsed thing={{ kind: 'formerMobile', id: port.phone_number }} unsaved />
+      <StillUsed wordsStand thing={{ kind: 'formerMobile', id: port.phone_number }} unsaved />
       {children}
       <NoteField keep={keep} />
     </>

@@ -128,7 +128,9 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
       {error && <Banner tone="urgent">{error}</Banner>}
       {admin &&
         (waits || goesAhead(request)) &&
-        request.numbers.map(({ lineId }) => lineId && <StillUsed key={lineId} thing={{ kind: 'line', id: lineId }} />)}
+        request.numbers.map(
+          ({ lineId }) => lineId && <StillUsed key={lineId} wordsStand thing={{ kind: 'line', id: lineId }} />,
+        )}
       {!waits && <Decided request={request} onMoveDetails={admin ? () => onMoveDetails(first) : undefined} />}
       {waits && !admin && <p>Ask an owner or admin to answer.</p>}
       {waits && admin && (
