@@ -128,7 +128,10 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
           >
             <ZoneNote zone={zone.zone} />
             {routing.schedule.length > 0 && (
-              <Hint>The after-hours reply, the AI receptionist and online booking don’t follow these hours.</Hint>
+              <Hint>
+                The after-hours reply, online booking and the hours that the AI receptionist tells callers don’t follow
+                this schedule.
+              </Hint>
             )}
             <WeeklySchedule
               slots={routing.schedule}
