@@ -100,6 +100,13 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   const photo = { mime: 'image/png', size: PHOTO.length, data_b64: PHOTO.toString('base64'), filename: 'card.png' }
   textFromClient(world, LINE.id, { from: LENA, body: 'My insurance card', media: [photo] })
   await openFromSidebar(page, /^Today/)
+  // The contact panel gives way to the dialer, which keeps the keyboard.
+  await press(page, 'Lena Ortega. Open contact')
+  await page.getByRole('dialog').getByRole('heading', { name: 'Notes' }).waitFor()
+  await page.keyboard.press('Control+d')
+  await page.keyboard.type(LENA.slice(2), { delay: 100 })
+  expect(await page.getByRole('textbox', { name: 'Phone number' }).inputValue()).toBe('+1 (541) 555-0172')
+  await page.keyboard.press('Escape')
   await press(page, 'Reply')
   await page.getByRole('button', { name: 'Open photo card.png' }).waitFor()
   await page.getByRole('textbox', { name: 'Text Lena Ortega' }).fill('Thank you, Lena.')

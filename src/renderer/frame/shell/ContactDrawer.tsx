@@ -18,11 +18,24 @@ export interface ContactDrawerProps {
 export function ContactDrawer({ phone, shell, onClose }: ContactDrawerProps) {
   const [contact, setContact] = useState<{ phone: string; name: string | null } | null>(null)
   const name = contact?.phone === phone ? contact?.name : null
-  // It would cover what they open.
-  usePageEvent('kivo:open-dialer', onClose)
-  usePageEvent('kivo-call-not-allowed', onClose)
+  const [timesReplaced, setTimesReplaced] = useState(0)
+
+  /** The panel would cover what opens. It goes at once: at the end of its animation, it would take the keyboard back. */
+  function giveWay() {
+    setTimesReplaced(timesReplaced + 1)
+    onClose()
+  }
+  usePageEvent('kivo:open-dialer', giveWay)
+  usePageEvent('kivo-call-not-allowed', giveWay)
   return (
-    <DrawerPanel open={phone !== null} title={name || formatPhone(phone)} width={480} zIndex={1100} onClose={onClose}>
+    <DrawerPanel
+      key={timesReplaced}
+      open={phone !== null}
+      title={name || formatPhone(phone)}
+      width={480}
+      zIndex={1100}
+      onClose={onClose}
+    >
       {phone !== null && (
         <Suspense>
           <ShellPage
