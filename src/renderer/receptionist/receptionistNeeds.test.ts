@@ -65,7 +65,7 @@ test('whoever changes the open hours reads which others callers are still told',
       knowledge: async () => ({
         data: {
           faqs: [{ question: 'Late?', answer: 'Until 8 pm.' }],
-          custom_info: 'Parking is free.\nWe’re open on Saturdays.',
+          custom_info: 'Parking is free. We’re open on Saturdays. Bring a book.\nNo pets.',
         },
         from_settings: null,
       }),

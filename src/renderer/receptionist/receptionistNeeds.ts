@@ -140,7 +140,8 @@ async function chatNeeds(formId: string): Promise<Need[]> {
 /** The AI receptionists and the website chat repeat what the practice has written, also when that has changed. */
 async function answerNeeds(fits: (answer: string) => boolean, problem: string): Promise<Need[]> {
   const { data } = await window.kivo.aiPanel.knowledge()
-  const others = textOf(data.custom_info).split('\n')
+  // Only the sentences in question: some practices describe themselves at length.
+  const others = textOf(data.custom_info).split(/\n|(?<=[.!?]) +(?=\p{Lu})/u)
   return [...practiceAnswers(data.faqs).map(({ answer }) => answer), ...others].filter(fits).map((answer) => ({
     text: `An answer in What Kivo knows ${problem}: “${answer}”`,
     path: '/settings?tab=knowledge',
