@@ -249,6 +249,16 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   })
   expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
 
+  // The practice's own words may thank them for coming.
+  cleanup()
+  openGroupText({ moment: 'other', audience: { kind: 'appointments', ...CLOSED } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  await list(/don’t get this text/)
+  await screen.findByText(/will get this text/)
+  expect(screen.queryByRole('list', { name: /too late/ })).toBeNull()
+
   // News for everybody goes to the number that they booked with, too.
   cleanup()
   openGroupText({ moment: 'practice_update', audience: { kind: 'active_clients', months: 12 } })

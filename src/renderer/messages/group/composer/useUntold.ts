@@ -11,6 +11,7 @@ import { untoldBy } from '#shared/clients/clientReach.ts'
 import { formatPhone, phoneKey, samePhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { isAbsence, type BulkTextAudience, type BulkTextPreview, type GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { ABOUT_VISITS } from '#shared/messages/moments.ts'
 import { addDay, dayOf, HOUR_MS } from '#shared/time/day.ts'
 import { andList, dots } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -192,9 +193,9 @@ export function useUntold(
   })
   const now = useNow().getTime()
   const { told, onSeveralDays, ...all } = data ?? { ...NOBODY_FOUND, incomplete: failed }
-  // A new room may be told until just before the visit, unless the text has to wait.
-  const isLate = ({ start }: Found['told'][number]) =>
-    (isAbsence(moment) || startsAt !== null) && start < (startsAt ?? now) + HOUR_MS
+  // A new room may be told until just before the visit, unless the text has to wait. Other texts may follow a visit on purpose.
+  const isNews = isAbsence(moment) || (startsAt !== null && ABOUT_VISITS.includes(moment ?? undefined))
+  const isLate = ({ start }: Found['told'][number]) => isNews && start < (startsAt ?? now) + HOUR_MS
   const late = told.filter(isLate).map(({ client }) => client)
   const sharing = body.includes('{date}') ? onSeveralDays : []
   const untold = { ...all, late, ...(!body.includes('{time}') && { sharing, otherClock: [] }), isReading: loading }
