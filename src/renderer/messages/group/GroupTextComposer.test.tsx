@@ -199,6 +199,7 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
         visit('5', 'Eva', '+15035550102', { status: 'cancelled' }),
         visit('6', 'Ana’s daughter', '+15035550101', { starts_at: '2026-03-05T10:30:00Z' }),
         visit('7', 'Gus', '+15035550107', { created_at: '2026-03-01T10:00:00Z' }),
+        visit('8', 'Ida', '+15035550109', { starts_at: '2026-02-05T10:00:00Z', created_at: '2026-02-01T10:00:00Z' }),
       ],
       checkRecipients: async () => ({ opted_out: ['+15035550102'], blocked: [] }),
     },
@@ -216,6 +217,15 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
           personId: 'gus',
           name: 'Gus',
           phoneNow: '+15035550108',
+          shared: false,
+        },
+        // Ida's contact was deleted, and somebody else has her number.
+        {
+          phone: '+15035550109',
+          until: Date.parse('2026-03-02T10:00:00Z'),
+          personId: 'before:hal',
+          name: '',
+          phoneNow: '+15035550109',
           shared: false,
         },
       ],
@@ -265,7 +275,9 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
     wrapper: KivoThemeProvider,
   })
-  expect(await list(/don’t get this text/)).toContain('Gus · (503) 555-0108')
+  const missed = await list(/don’t get this text/)
+  expect(missed).toContain('Gus · (503) 555-0108')
+  expect(missed).not.toContain('Ida · (503) 555-0109')
 })
 
 test('where nobody can tell whom the text leaves out, it says so', async () => {

@@ -143,8 +143,10 @@ async function withNewNumbers(months: number, lines: readonly LineRecord[]): Pro
   const { rows, incomplete } = await readVisits(lines, { from: addDay(today, -31 * months), to: addDay(today, 180) })
   const visits = (await withPhonesNow(rows)).filter(({ status }) => isLive(status))
   const texted = new Set(visits.flatMap(({ gaveUp, clientPhone }) => (gaveUp ? [] : phoneKey(clientPhone))))
+  // Of somebody whose contact was deleted, only the number is known that another client has now.
   const missed = visits
-    .filter(({ gaveUp, clientPhone }) => gaveUp && !texted.has(phoneKey(clientPhone)))
+    .filter(({ gaveUp, clientPhone }) => gaveUp && !samePhone(clientPhone, gaveUp.phone))
+    .filter(({ clientPhone }) => !texted.has(phoneKey(clientPhone)))
     .map(({ clientName, clientPhone, clientEmail }) => dots(clientName, formatPhone(clientPhone) || clientEmail))
   return { ...NOBODY_FOUND, missed: [...new Set(missed)], incomplete }
 }
