@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
-import { run, serve } from './support/steps.ts'
+import { button, go, run, serve } from './support/steps.ts'
 
 test('the tray opens pages, and a lock covers open dialogs until the password is right', async () => {
   const service = await serve()
@@ -33,4 +33,15 @@ test('the tray opens pages, and a lock covers open dialogs until the password is
   await password.waitFor({ state: 'detached' })
   await page.getByRole('heading', { name: 'Get answers' }).waitFor()
   expect(await dialog.isVisible()).toBe(false)
+})
+
+test('with a sheet open, 911 can be typed right after the shortcut of the dialer', async () => {
+  const page = await signIn(await launchKivo({ service: await serve() }))
+  await go(page, '/contacts')
+  await button(page, 'New contact').click()
+  await page.getByLabel('First name').and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Control+d')
+  await page.getByRole('dialog', { name: 'Make a Call' }).waitFor()
+  await page.keyboard.type('911')
+  expect(await page.getByRole('textbox', { name: 'Phone number' }).inputValue()).toBe('911')
 })

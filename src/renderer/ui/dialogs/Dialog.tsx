@@ -76,12 +76,17 @@ function OpenDialog({
   useFocusBack()
   const formId = useId()
   const dismissible = !!onClose && !busy
-  const hasBegun = useRef(false)
+  const begunIn = useRef<HTMLElement | null>(null)
 
-  function onFocus(event: FocusEvent) {
-    if (hasBegun.current) return
-    hasBegun.current = true
-    beginInField(event)
+  function onFocus(event: FocusEvent<HTMLElement>) {
+    const { target, currentTarget, relatedTarget } = event
+    if (!begunIn.current) {
+      begunIn.current = target
+      beginInField(event)
+    } else if (relatedTarget && !currentTarget.contains(relatedTarget) && target.matches('.ant-modal-close')) {
+      // A drawer below took the focus from the field that had asked for it, and the framework fetched it back to this button.
+      begunIn.current.focus()
+    }
   }
 
   function submit(event: FormEvent) {
