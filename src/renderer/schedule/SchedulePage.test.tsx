@@ -281,6 +281,25 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
   expect(chosen()).toContain('Mon 23')
 })
 
+test.each([
+  ['sam@example.com', 'Front desk'],
+  ['dana@example.com', 'Dana'],
+])('a new visit of %s goes to no colleague’s calendar unless somebody chooses it', async (user_email, name) => {
+  const direct = { ...LINES[1], owner: { kind: 'person', person_user_id: 'dana' } }
+  open(
+    { spine: true, lines: LINES.toReversed() },
+    {
+      auth: { getSession: async () => ({ user_email }) as never },
+      users: { list: async () => [{ user_id: 'dana', email: 'dana@example.com' }] as never },
+      lineControls: { all: async () => [direct, LINES[0]] as never },
+    },
+  )
+  await screen.findAllByRole('button', { name: /^Book/ })
+  fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
+  const hours = await screen.findByText(/’s booking hours\.$/)
+  expect(hours.textContent).toContain(`Based on ${name}’s`)
+})
+
 test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {
   const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => ({ ok: true, data }))
   const getScheduling = async (id: string) => (id === 'front' ? CALENDAR : Promise.reject(LOST))

@@ -50,7 +50,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
     <NewAppointmentSheet
       calendars={lineCalendars}
       lines={lines}
-      initialCalendar={filter}
+      initialCalendar={schedule.calendarToBook ?? ''}
       shownDay={schedule.days[0] ?? schedule.anchor}
       openTime={booking.openTime}
       client={booking.waiting?.client}

@@ -6,7 +6,9 @@ import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { lineToTextFrom } from '#shared/lines/lines.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/time/day.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -49,6 +51,14 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
   if (reply && (await window.kivo.messages.markOptOutHandled(reply.conversation_id)) > 0) markNeedYouStale()
 }
 
+/** The direct lines of others. Their calendars are theirs, so nobody is booked there unless it is chosen. */
+async function readColleaguesLines(): Promise<string[]> {
+  const { lineControls, users, auth } = window.kivo
+  const [lines, staff, session] = await Promise.all([lineControls.all(), users.list(), auth.getSession()])
+  const me = staff.find(({ email }) => sameEmail(email, session?.user_email))?.user_id
+  return lines.flatMap((line) => ([null, me].includes(ownerIdOf(line)) ? [] : line.id))
+}
+
 export function useSchedule({ lines, canManage, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
   const now = useNow().getTime()
   const today = startOfDay(now)
@@ -72,6 +82,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const waitlist = useWaitlist()
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
+  const colleaguesLines = useLoad({ key: ['lines', 'colleagues'], load: readColleaguesLines }).data ?? []
 
   const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
   if (focusKey) {
@@ -138,6 +149,10 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     },
 
     lineCalendars: calendars,
+    /** The one that a new visit goes to unless another is chosen. */
+    calendarToBook: (
+      calendars.find(({ id }) => id === filter) ?? calendars.find(({ id }) => !colleaguesLines.includes(id))
+    )?.id,
     calendars: shown.calendars,
     calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item, canManage),
     /** Of the calendar's own clock; null for the practice's. */
