@@ -6,7 +6,7 @@ import { loadDraft, saveDraft } from '#renderer/data/saving/drafts.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
 import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'
-import { isNamedSender } from '#shared/clients/phone.ts'
+import { isNamedSender, samePhone } from '#shared/clients/phone.ts'
 import type { ConversationRecord } from '#shared/messages/messages.ts'
 import { firstName } from '#shared/values/words.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
@@ -63,10 +63,16 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
   )
 
   // Whoever is called away in the middle of an answer has read the text, and would forget the client. A quick reply or a
-  // photo is an answer too.
+  // photo is an answer too, and so is a call that nobody took.
   const isBegun = body !== '' || files.length > 0
+  const [openedAt] = useState(Date.now)
+  async function wasCalledInVain(): Promise<boolean> {
+    const call = await kivo.callManager.getState().catch(() => null)
+    if (call?.direction !== 'outbound' || call.startedAt < openedAt || !call.endedAt || call.answeredAt) return false
+    return samePhone(call.remoteNumber, conv.contact_phone)
+  }
   useBeforeLeaving(async () => {
-    if (isBegun && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
+    if ((isBegun || (await wasCalledInVain())) && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
   })
 
   // A crash leaves no time for that.
