@@ -284,7 +284,7 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
 test.each([
   ['sam@example.com', 'Front desk'],
   ['dana@example.com', 'Dana'],
-])('a new visit of %s goes to no colleague’s calendar unless somebody chooses it', async (user_email, name) => {
+])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name) => {
   const direct = { ...LINES[1], owner: { kind: 'person', person_user_id: 'dana' } }
   open(
     { spine: true, lines: LINES.toReversed() },
@@ -298,6 +298,10 @@ test.each([
   fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
   const hours = await screen.findByText(/’s booking hours\.$/)
   expect(hours.textContent).toContain(`Based on ${name}’s`)
+
+  await press('Cancel')
+  await press('Booking settings')
+  await screen.findByRole('option', { name: new RegExp(`^${name}`), selected: true })
 })
 
 test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {

@@ -34,7 +34,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
       <BookingSettings
         lines={lines}
         canManage={props.canManage}
-        initialCalendar={props.settingsCalendar}
+        initialCalendar={props.settingsCalendar ?? schedule.calendarToBook}
         onBack={back}
       />
     )
