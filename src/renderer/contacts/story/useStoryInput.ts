@@ -151,9 +151,9 @@ export function useVisitsOf(
   const appointments = useLoad({
     key: ['schedule', 'allVisits', lineIds],
     load: () => readRecentVisits(current),
-    // No signal announces a visit.
+    // No signal announces a visit, and whoever opens the next contact may have that client on the phone.
     live: { pollMs: 5 * MINUTE_MS },
-    freshMs: MINUTE_MS,
+    freshMs: 10_000,
   })
   const earlier = useLoad({
     key: ['schedule', 'earlierVisits', lineIds],
