@@ -41,6 +41,9 @@ function open(
 ) {
   playKivo({
     forms: { list: async () => ({ forms: [] }) as never },
+    auth: { getSession: async () => null },
+    users: { list: async () => [] },
+    lineControls: { all: async () => [] },
     ...others,
     lines: {
       getScheduling: async () => CALENDAR,
@@ -302,6 +305,18 @@ test.each([
   await press('Cancel')
   await press('Booking settings')
   await screen.findByRole('option', { name: new RegExp(`^${name}`), selected: true })
+})
+
+test('an assistant on colleagues’ lines only chooses whose calendar a visit goes to', async () => {
+  const direct = LINES.map((line) => ({ ...line, owner: { kind: 'person', person_user_id: line.id } }))
+  open({ spine: true }, { lineControls: { all: async () => direct as never } })
+  await screen.findAllByRole('button', { name: /^Book/ })
+  fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
+  fireEvent.mouseDown(screen.getByRole('combobox', { name: 'With' }))
+  await screen.findByTitle('Dana')
+  expect(screen.queryByText(/booking hours\.$/)).toBeNull()
+  fireEvent.click(screen.getByTitle('Dana'))
+  await screen.findByText(/Dana’s booking hours/)
 })
 
 test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {

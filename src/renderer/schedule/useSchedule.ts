@@ -82,7 +82,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const waitlist = useWaitlist()
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
-  const colleaguesLines = useLoad({ key: ['lines', 'colleagues'], load: readColleaguesLines }).data ?? []
+  const colleaguesLines = useLoad({ key: ['lines', 'colleagues'], load: readColleaguesLines }).data
 
   const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
   if (focusKey) {
@@ -149,9 +149,10 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     },
 
     lineCalendars: calendars,
-    /** The one that a new visit goes to unless another is chosen. */
+    /** The one that a new visit goes to unless another is chosen. None if all of several are colleagues’ own. */
     calendarToBook: (
-      calendars.find(({ id }) => id === filter) ?? calendars.find(({ id }) => !colleaguesLines.includes(id))
+      calendars.find(({ id }) => id === filter) ??
+      (calendars.length > 1 ? calendars.find(({ id }) => colleaguesLines?.includes(id) === false) : calendars[0])
     )?.id,
     calendars: shown.calendars,
     calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item, canManage),

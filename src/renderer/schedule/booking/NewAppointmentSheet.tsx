@@ -81,20 +81,23 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             <p className="kivo-schedule__label">With</p>
             <Select
               aria-label="With"
-              value={calendar?.id ?? ''}
+              placeholder="Choose a calendar"
+              value={calendar?.id ?? null}
               options={props.calendars.map(({ id, name }) => ({ value: id, label: name }))}
               onChange={form.chooseCalendar}
             />
           </div>
         </div>
-        <DayStrip
-          config={calendar?.config}
-          today={form.today}
-          firstDay={form.firstDay}
-          date={date}
-          onChange={(day) => form.choose({ date: day, start: undefined })}
-        />
-        {date && <Times form={form} date={date} now={props.now} />}
+        {calendar && (
+          <DayStrip
+            config={calendar.config}
+            today={form.today}
+            firstDay={form.firstDay}
+            date={date}
+            onChange={(day) => form.choose({ date: day, start: undefined })}
+          />
+        )}
+        {calendar && date && <Times form={form} date={date} now={props.now} />}
         {form.calendarLink && <Where form={form} />}
         {client && !!line?.sms_enabled && (
           <label className="kivo-schedule__card">

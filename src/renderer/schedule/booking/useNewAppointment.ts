@@ -22,7 +22,7 @@ const TIME_TAKEN = 'That time was just taken. Pick another.'
 export interface NewAppointmentProps {
   calendars: readonly Calendar[]
   lines: readonly LineRecord[]
-  /** The first calendar is taken when this names none. */
+  /** When this names none, nothing can be booked before one is chosen. */
   initialCalendar: string
   /** The first day that the schedule shows. Whoever books from it means that day, not today. */
   shownDay: number
@@ -57,7 +57,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const sharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
 
   const today = startOfDay(now)
-  const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
+  const calendar = calendars.find(({ id }) => id === (choice.calendarId || opened.initialCalendar))
   const calendarId = calendar?.id ?? ''
   const line = lines.find(({ id }) => id === calendarId)
   const { text } = useReach(client?.phone ?? null, { lineId: line?.id })
@@ -68,7 +68,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const times = useLoad({
     key: ['schedule', 'openTimes', calendarId, date],
     load: () => window.kivo.schedule.openTimes(calendarId, date ?? ''),
-    enabled: date !== null,
+    enabled: date !== null && calendar !== undefined,
   })
   const slots = times.data?.closed ? [] : (times.data?.slots ?? [])
   const slot = slots.find(({ start, available }) => available && start === choice.start)
