@@ -128,6 +128,7 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
 test.each([
   { client: 'is texted, and a text that didn’t go out is told', pref: 'none' },
   { client: 'who asked for no texts isn’t texted, unless somebody decides so', pref: 'no_texts' },
+  { client: 'who asked for secure messages only is neither texted nor called', pref: 'secure_only' },
   { client: 'isn’t texted if their family would take it for another visit', pref: 'none', other: 'Ben Diaz' },
 ] as const)('a client whose visit the practice cancels $client', async ({ pref, other = null }) => {
   const visits = ['Ana Diaz', other ?? []].flat().map((id) => testAppointment(id, march(5, 9), march(5, 10)))
@@ -165,6 +166,7 @@ test.each([
   await dialog.findByText(other ? /^Ben Diaz has the same phone/ : 'Rosa Diaz has this number too.')
   const text = dialog.getByRole('switch')
   await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(isTexted)))
+  if (pref === 'secure_only') await dialog.findByText('Ana won’t know unless you tell them in a secure chat.')
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
   if (isTexted) await screen.findByText(/the text didn’t go out/)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())

@@ -26,6 +26,7 @@ async function open(number: string, lines = [{ id: 'a' }] as LineRecord[]) {
   const startOutbound = vi.fn<KivoBridge['callManager']['startOutbound']>(() => Promise.reject(new Error('Refused')))
   const kivo = playKivo({
     callManager: { startOutbound },
+    people: { channelPrefs: async (to) => (to[0]?.endsWith('0199') ? { [to[0]]: 'secure_only' } : {}) },
     lines: { callFrom: async (options) => (options?.emergency ? [FRONT_DESK] : new Promise(() => {})) },
   })
   render(
@@ -75,6 +76,13 @@ test('a dial that ends late neither holds up nor closes a dialer that was opened
   await userEvent.click(call)
   expect(startOutbound).toHaveBeenCalledTimes(2)
   expect((await screen.findByRole('alert')).textContent).toBe('Refused. Dial 911 from a phone.')
+})
+
+test('the dialer says that a client asked for secure messages only, before it rings at their home', async () => {
+  await open('+12125550199')
+  expect(await screen.findByText('This client asked for secure messages only.')).toBeTruthy()
+  await act(async () => openDialer('+12125550100'))
+  await waitFor(() => expect(screen.queryByText('This client asked for secure messages only.')).toBeNull())
 })
 
 test('a call hides the dialer, which returns with its number three seconds after the end', async () => {

@@ -2,8 +2,10 @@ import './dialer.css'
 import { Button } from 'antd'
 
 import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
+import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { DTMF_KEYPAD } from '#shared/calls/keypad.ts'
+import { CHANNEL_PREF_HINT } from '#shared/clients/contactPayments.ts'
 import { readDialled } from '#shared/clients/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { PhoneIcon } from '#ui/icons/icons.ts'
@@ -15,7 +17,10 @@ import type { DialerState } from './useDialer.ts'
 
 export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine: boolean }) {
   const { number, code, lineId } = dialer
-  const name = useContactNames([readDialled(number).kind === 'us' ? number : null])[number]
+  const phone = readDialled(number).kind === 'us' ? number : null
+  const name = useContactNames([phone])[number]
+  // The lists of clients who got no text lead here, and somebody else may answer the phone.
+  const isSecureOnly = useChannelPref(phone) === 'secure_only'
 
   return (
     <Dialog title="Make a Call" width={360} onClose={dialer.close}>
@@ -55,6 +60,7 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
             </button>
           ))}
         </div>
+        {isSecureOnly && <p className="kivo-dialer__warning">{CHANNEL_PREF_HINT.secure_only}</p>}
         <E911Notice code={code} lineId={dialer.offered ? lineId : undefined} />
         <Button
           type="primary"

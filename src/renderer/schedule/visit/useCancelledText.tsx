@@ -10,6 +10,7 @@ import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName, clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { hourForClient } from '#shared/clients/clientReach.ts'
+import { CHANNEL_PREF_HINT } from '#shared/clients/contactPayments.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
 import { apptInZone, HOUR_MS } from '#shared/time/day.ts'
@@ -52,6 +53,8 @@ export function useCancelledText(
 
   const other = sameTimeOnPhone(item)
   const isWanted = choice ?? (text.may === 'yes' && !other)
+  const isSecureOnly = text.reason === CHANNEL_PREF_HINT.secure_only
+  const otherWay = isSecureOnly ? 'tell them in a secure chat' : `call ${formatPhone(phone)}`
   const hour = hourForClient(item.start, item.kind === 'booking' ? undefined : zoneOf(item), zone)
   const visit = `${practice}: your visit on ${hour} is cancelled.`
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
@@ -77,7 +80,7 @@ export function useCancelledText(
           {isWanted && !rescheduled && item.start < now + HOUR_MS && (
             <small>This text may reach them too late. Call them.</small>
           )}
-          <small>{isWanted ? `“${words}”` : `${first} won’t know unless you call ${formatPhone(phone)}.`}</small>
+          <small>{isWanted ? `“${words}”` : `${first} won’t know unless you ${otherWay}.`}</small>
           {isWanted && item.actionLineId && item.actionLineId !== line.id && (
             <small>From {lineLabel(line)}. Replies come back to that line.</small>
           )}
