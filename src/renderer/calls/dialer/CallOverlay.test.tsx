@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
@@ -19,6 +19,7 @@ afterEach(() => {
 })
 
 const FRONT_DESK = { id: 'a', name: 'Front desk', number: '+15035550110' }
+const LENA = { id: 'b', name: 'Lena', number: '+15035550113' }
 const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Phone number' })
 
 /** The ordinary list never comes, as with a silent service. */
@@ -27,7 +28,10 @@ async function open(number: string, lines = [{ id: 'a' }] as LineRecord[]) {
   const kivo = playKivo({
     callManager: { startOutbound },
     people: { channelPrefs: async (to) => (to[0]?.endsWith('0199') ? { [to[0]]: 'secure_only' } : {}) },
-    lines: { callFrom: async (options) => (options?.emergency ? [FRONT_DESK] : new Promise(() => {})) },
+    conversations: {
+      listAll: async () => [{ line_id: 'b', contact_phone_norm: '+15035550142', last_message_at: 1 }] as never,
+    },
+    lines: { callFrom: async (options) => (options?.emergency ? [FRONT_DESK, LENA] : new Promise(() => {})) },
   })
   render(
     <CallOverlay
@@ -63,6 +67,16 @@ test('no call waits for the ordinary lines, and a refusal of 911 stays in the di
   await userEvent.keyboard('{Enter}')
   expect((await screen.findByRole('alert')).textContent).toBe('Refused. Dial 911 from a phone.')
   expect(startOutbound.mock.calls).toMatchObject([['a', '911', { e911Address: null }]])
+})
+
+test('a client is called from the line that last texted them, unless another is chosen', async () => {
+  const { startOutbound } = await open('+15035550142')
+  await userEvent.click(await screen.findByRole('button', { name: 'Call' }))
+  await act(async () => openDialer('+15035550142'))
+  fireEvent.mouseDown(screen.getByRole('combobox', { name: /Call from/ }))
+  fireEvent.click(await screen.findByTitle(/Front desk/))
+  await userEvent.click(screen.getByRole('button', { name: 'Call' }))
+  expect(startOutbound.mock.calls.map(([lineId]) => lineId)).toEqual(['b', 'a'])
 })
 
 test('a dial that ends late neither holds up nor closes a dialer that was opened since', async () => {

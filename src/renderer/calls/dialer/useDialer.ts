@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 
 import { dialerDefaultLine, loadCallFromLines } from '#renderer/calls/place/callFromLines.ts'
+import { contactLineId } from '#renderer/calls/place/contactLineId.ts'
 import { placeCall } from '#renderer/calls/place/placeCall.ts'
 import { placeCallErrorText } from '#renderer/calls/place/placeCallResult.ts'
 import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
@@ -31,6 +32,7 @@ export function useDialer(lineIds: readonly string[], onCall: boolean) {
   const [suggested, setSuggested] = useState<string | null>(null)
   const [calling, setCalling] = useState(false)
   const [emergencyError, setEmergencyError] = useState<string | null>(null)
+  const opened = useRef<object | null>(null)
   /** What the open dialer is dialling. */
   const dialling = useRef<object | null>(null)
 
@@ -45,6 +47,12 @@ export function useDialer(lineIds: readonly string[], onCall: boolean) {
     setNumber(dialerText(opening.number))
     setSuggested(opening.lineId)
     setRequested(true)
+    opened.current = opening
+    if (opening.lineId || !opening.number) return
+    // Clients recognise the line last used with them, and call back whoever is on it.
+    void contactLineId(opening.number, lineIds).then((id) => {
+      if (opened.current === opening) setSuggested((current) => current ?? id)
+    })
   })
 
   const code = emergencyCodeOf(number)
@@ -90,7 +98,7 @@ export function useDialer(lineIds: readonly string[], onCall: boolean) {
     emergencyError,
     setNumber,
     chooseLine: (id: string) => {
-      setSuggested(null)
+      setSuggested(id)
       chosenLine.set(id)
     },
     call: () => void call(),
