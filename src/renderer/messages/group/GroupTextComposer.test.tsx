@@ -374,9 +374,12 @@ test('for a clinician who is out on a day abroad, nobody is named whom they see 
   expect(await list(/don’t get this text/)).toEqual([expect.stringMatching(/^Ben · /)])
 })
 
-test('where it isn’t known which clinician is out, somebody has to say so', async () => {
+test.each([
+  ['from an empty calendar', { kind: 'clinician_day', clinician_sub: '', ...CLOSED } as const],
+  ['from the menu', undefined],
+])('opened %s, nobody is out before somebody says who', async (_where, audience) => {
   playVisits({})
-  openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: '', ...CLOSED } })
+  openGroupText({ moment: 'clinician_out', ...(audience && { audience }) })
   render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
     wrapper: KivoThemeProvider,
   })

@@ -88,10 +88,12 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const { textLines, line, setLineId } = useSenderLine(lines, prefill?.lineId)
 
   // Each default is taken once and then stays, so that a reload never changes who gets the text.
-  const [firstList, firstClinician] = [mailingLists.lists?.[0], clinicians.data?.[0]]
+  const firstList = mailingLists.lists?.[0]
+  const [firstClinician, ...otherClinicians] = clinicians.data ?? []
   if (!draft.listId && firstList) change({ listId: firstList.list_id })
   // Where it is still to be said who is out, it stays empty: the first one's clients would be told.
-  if (draft.clinicianId === null && firstClinician) change({ clinicianId: firstClinician.id })
+  if (draft.clinicianId === null && firstClinician && otherClinicians.length === 0)
+    change({ clinicianId: firstClinician.id })
   if (isKnown && !draft.hasDays) change({ ...daysOf(initialChoice(prefill, today)), hasDays: true })
   // The chosen dates stay. After midnight, only their name changes.
   else if (draft.namedOn !== today)
