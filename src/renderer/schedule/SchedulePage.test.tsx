@@ -166,7 +166,7 @@ test.each([
   await dialog.findByText(other ? /^Ben Diaz has the same phone/ : 'Rosa Diaz has this number too.')
   const text = dialog.getByRole('switch')
   await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(isTexted)))
-  if (pref === 'secure_only') await dialog.findByText('Ana won’t know unless you tell them in a secure chat.')
+  if (pref === 'secure_only') await dialog.findByText('Ana won’t know unless you tell them yourself.')
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
   if (isTexted) await screen.findByText(/the text didn’t go out/)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())

@@ -54,7 +54,7 @@ export function useCancelledText(
   const other = sameTimeOnPhone(item)
   const isWanted = choice ?? (text.may === 'yes' && !other)
   const isSecureOnly = text.reason === CHANNEL_PREF_HINT.secure_only
-  const otherWay = isSecureOnly ? 'tell them in a secure chat' : `call ${formatPhone(phone)}`
+  const otherWay = isSecureOnly ? 'tell them yourself' : `call ${formatPhone(phone)}`
   const hour = hourForClient(item.start, item.kind === 'booking' ? undefined : zoneOf(item), zone)
   const visit = `${practice}: your visit on ${hour} is cancelled.`
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
