@@ -286,13 +286,16 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
   expect(chosen()).toContain('Mon 23')
 })
 
+const DANAS_OWN = { owner: { kind: 'person', person_user_id: 'dana' } }
+
 test.each([
-  ['sam@example.com', 'Front desk'],
-  ['dana@example.com', 'Dana'],
-])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name) => {
-  const direct = { ...LINES[1], owner: { kind: 'person', person_user_id: 'dana' } }
+  ['sam@example.com', 'Front desk', DANAS_OWN],
+  ['dana@example.com', 'Dana', DANAS_OWN],
+  ['sam@example.com', 'Front desk', { mine: false }],
+])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name, fields) => {
+  const direct = { ...LINES[1], ...fields } as LineRecord
   open(
-    { spine: true, lines: LINES.toReversed() },
+    { spine: true, lines: [direct, ...LINES.slice(0, 1)] },
     {
       auth: { getSession: async () => ({ user_email }) as never },
       users: { list: async () => [{ user_id: 'dana', email: 'dana@example.com' }] as never },

@@ -83,6 +83,8 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
   const colleaguesLines = useLoad({ key: ['lines', 'colleagues'], load: readColleaguesLines }).data
+  // Many a colleague's own line is listed as shared. Those who run the practice see it without being on it.
+  const linesOfOthers = colleaguesLines?.concat(lines.flatMap(({ id, mine }) => (mine === false ? id : [])))
 
   const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
   if (focusKey) {
@@ -152,7 +154,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     /** The one that a new visit goes to unless another is chosen. None if all of several are colleagues’ own. */
     calendarToBook: (
       calendars.find(({ id }) => id === filter) ??
-      (calendars.length > 1 ? calendars.find(({ id }) => colleaguesLines?.includes(id) === false) : calendars[0])
+      (calendars.length > 1 ? calendars.find(({ id }) => linesOfOthers?.includes(id) === false) : calendars[0])
     )?.id,
     calendars: shown.calendars,
     calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item, canManage),
