@@ -267,7 +267,8 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
   const slot_start = new Date(march(16, 9, 30)).toISOString()
   const onPage = { hold_id: 'page', slot_start, slot_end: end, status: 'confirmed', client_name: 'Ana Ruiz' }
   const formsBookings = async () => [onPage] as FormsBooking[]
-  open({ spine: true, focus: { appointmentId: 'none', at: start } }, { schedule: { openTimes, formsBookings } })
+  const lines = LINES.toReversed()
+  open({ spine: true, lines, focus: { appointmentId: 'none', at: start } }, { schedule: { openTimes, formsBookings } })
   const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.getAttribute('aria-label'))
   await press(/^Book 9:00 am.* with Dana/)
   await waitFor(() => expect(chosen()).toEqual(expect.arrayContaining(['Mon 16', expect.stringMatching(/^9:00 am/)])))
@@ -292,6 +293,7 @@ test.each([
   ['sam@example.com', 'Front desk', DANAS_OWN],
   ['dana@example.com', 'Dana', DANAS_OWN],
   ['sam@example.com', 'Front desk', { mine: false }],
+  ['nora@example.com', 'Front desk', {}],
 ])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name, fields) => {
   const direct = { ...LINES[1], ...fields } as LineRecord
   open(

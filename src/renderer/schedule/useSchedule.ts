@@ -9,7 +9,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
-import { lineToTextFrom } from '#shared/lines/lines.ts'
+import { lineToTextFrom, type ServerLine } from '#shared/lines/lines.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/time/day.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -51,12 +51,17 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
   if (reply && (await window.kivo.messages.markOptOutHandled(reply.conversation_id)) > 0) markNeedYouStale()
 }
 
-/** The direct lines of others. Their calendars are theirs, so nobody is booked there unless it is chosen. */
-async function readColleaguesLines(): Promise<string[]> {
+/** This person’s direct lines, and those of others, whose calendars are theirs. */
+async function readDirectLines() {
   const { lineControls, users, auth } = window.kivo
   const [lines, staff, session] = await Promise.all([lineControls.all(), users.list(), auth.getSession()])
   const me = staff.find(({ email }) => sameEmail(email, session?.user_email))?.user_id
-  return lines.flatMap((line) => ([null, me].includes(ownerIdOf(line)) ? [] : line.id))
+  const direct = lines.filter((line) => ownerIdOf(line) !== null)
+  const isOwn = (line: ServerLine) => ownerIdOf(line) === me
+  return {
+    own: direct.filter(isOwn).map(({ id }) => id),
+    others: direct.filter((line) => !isOwn(line)).map(({ id }) => id),
+  }
 }
 
 export function useSchedule({ lines, canManage, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
@@ -82,9 +87,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const waitlist = useWaitlist()
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
-  const colleaguesLines = useLoad({ key: ['lines', 'colleagues'], load: readColleaguesLines }).data
-  // Many a colleague's own line is listed as shared. Those who run the practice see it without being on it.
-  const linesOfOthers = colleaguesLines?.concat(lines.flatMap(({ id, mine }) => (mine === false ? id : [])))
+  const directLines = useLoad({ key: ['lines', 'direct'], load: readDirectLines }).data
 
   const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
   if (focusKey) {
@@ -119,6 +122,20 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     onStartSelecting: () => select(null),
   })
 
+  /**
+   * The calendar that a new visit goes to unless another is chosen: this person’s own, or else the oldest shared one, as the
+   * newest is often a new colleague’s. None if all of several are colleagues’.
+   */
+  function calendarToBook() {
+    const shownAlone = calendars.find(({ id }) => id === filter)
+    if (shownAlone || calendars.length < 2) return shownAlone ?? calendars[0]
+    if (!directLines) return undefined
+    // Many a colleague’s own line is listed as shared. Those who run the practice see it without being on it.
+    const isOthers = (id: string) =>
+      directLines.others.includes(id) || lines.some((line) => line.id === id && line.mine === false)
+    return calendars.find(({ id }) => directLines.own.includes(id)) ?? calendars.findLast(({ id }) => !isOthers(id))
+  }
+
   function showDay(day: number) {
     setChosenDay(day === today ? null : day)
     groupTools.clearPicks()
@@ -151,11 +168,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     },
 
     lineCalendars: calendars,
-    /** The one that a new visit goes to unless another is chosen. None if all of several are colleagues’ own. */
-    calendarToBook: (
-      calendars.find(({ id }) => id === filter) ??
-      (calendars.length > 1 ? calendars.find(({ id }) => linesOfOthers?.includes(id) === false) : calendars[0])
-    )?.id,
+    calendarToBook: calendarToBook()?.id,
     calendars: shown.calendars,
     calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item, canManage),
     /** Of the calendar's own clock; null for the practice's. */
