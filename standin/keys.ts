@@ -4,6 +4,7 @@ import type { BodyOf, KeyApi, KeyCopy, NewKey } from '#shared/account/keyApi.ts'
 import { DAY_MS, MINUTE_MS } from '#shared/time/day.ts'
 
 import { recordLinkAnswer } from './account/activity.ts'
+import { tellOfWraps } from './email/addressKeyRecords.ts'
 import { keyBackupRoutes } from './keyBackups.ts'
 import {
   approversOf,
@@ -378,6 +379,8 @@ function linkRoutes(world: World) {
           key_version: 0,
           updates: [{ device_id: device.deviceId, sub: device.sub, ciphertext_b64: key.ciphertext_b64 }],
         })
+      // Only a linked device is handed the keys of e-mail addresses.
+      tellOfWraps(world, caller.practiceId)
       return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'POST /link-requests/:id/deny': signedIn(world, ({ params }, caller) => {
