@@ -130,6 +130,17 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     sharing: true,
     ends: false,
   },
+  {
+    what: 'a talk with a colleague who can’t read it',
+    happens: ({ db, call }) => {
+      db.exec(
+        `INSERT INTO line_members (line_id, user_id, role, invited_at)
+         VALUES ('l', 'dana', '', 0), ('other', 'dana', '', 0), ('other', 'lee', '', 0)`,
+      )
+      call(ANA, MINUTE, 'answered', 300)
+    },
+    ends: false,
+  },
   { what: 'her mailbox', happens: ({ call }) => call(ANA, MINUTE, 'answered', 20), ends: false },
 ])('$what answers a client: $ends', async ({ happens, ends, sharing = false }) => {
   const here = practice({ sharing })

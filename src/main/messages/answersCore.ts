@@ -53,7 +53,7 @@ export function createAnswers(deps: AnswersDeps) {
   }
 
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
-    const byCall = endOf('text', since(text.phone, text.at).calls)
+    const byCall = endOf('text', since(text.phone, text.at, text.line_id).calls)
     if (byCall) return byCall
     for (const reply of store.repliesTo(text))
       if (reply.at < repliesUntil && !hasGroupWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
@@ -99,9 +99,9 @@ export function createAnswers(deps: AnswersDeps) {
   /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */
   async function stillOpen(replies: readonly OpenOptOut[]): Promise<OpenOptOut[]> {
     const since = await followUps()
-    return replies.filter(({ contact_phone, created_at, starts_at }) => {
+    return replies.filter(({ line_id, contact_phone, created_at, starts_at }) => {
       const isRecent = starts_at === null ? created_at >= waitsSince('cancel', now()) : starts_at >= now()
-      return isRecent && !endOf('cancel', since(contact_phone, created_at).calls)
+      return isRecent && !endOf('cancel', since(contact_phone, created_at, line_id).calls)
     })
   }
 
@@ -121,8 +121,8 @@ export function createAnswers(deps: AnswersDeps) {
     return times
   }
 
-  const talkedAt = (since: FollowUpsOf, phone: string, earliest: number): number =>
-    since(phone, earliest).calls.find((call) => endOf('unreached', [call]))?.at ?? 0
+  const talkedAt = (since: FollowUpsOf, phone: string, earliest: number, lineId?: string): number =>
+    since(phone, earliest, lineId).calls.find((call) => endOf('unreached', [call]))?.at ?? 0
 
   const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
 
@@ -160,7 +160,7 @@ export function createAnswers(deps: AnswersDeps) {
     for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS, deps.releasedLines())) {
       const { id, line_id, at, phone } = text
       if (at < waitsSince('unreached', now(), knownSince(line_id))) continue
-      if (isNamedSender(phone) || emergencyCodeOf(phone) || talkedAt(since, phone, at) > at) continue
+      if (isNamedSender(phone) || emergencyCodeOf(phone) || talkedAt(since, phone, at, line_id) > at) continue
       const body = await open(text.body_enc)
       if (await isSentAgain(text, body)) continue
       const one = { ids: [id], line_id, body, created_at: at, phones: [phone], times: [at] }

@@ -27,7 +27,10 @@ export type FollowUp =
   | 'done'
   /** Somebody talked with the client for two minutes, or for five if the call was forwarded. */
   | 'talk'
-  /** An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. */
+  /**
+   * An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. Also a talk
+   * with somebody who may not be on the line that the client had turned to.
+   */
   | 'shortCall'
   /** A text that a person wrote to this client alone, after the client's. */
   | 'reply'

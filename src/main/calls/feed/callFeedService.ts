@@ -7,12 +7,14 @@ import { createStandings } from '#main/calls/waiting/standingsCore.ts'
 import { contactLookups } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
@@ -30,6 +32,7 @@ import { createCallsStore } from './callsStore.ts'
 
 export const callsStore = createCallsStore(getDb)
 export const callbacksStore = createCallbacksStore(getDb)
+const linesStore = createLinesStore(getDb)
 
 export function mergeLocalCalls(lineId?: string): void {
   for (const [direction, count] of Object.entries(mergeLocalCallDuplicates(getDb())))
@@ -47,6 +50,8 @@ export const followUps = createFollowUps({
   laterCalls: createLaterCallsStore(getDb),
   clients: () =>
     contactLookups.clients().catch(() => (phone: string) => ({ id: null, phones: [phone], isShared: true })),
+  membersOf: (lineId) =>
+    currentLineIds().includes(lineId) ? linesStore.members(lineId).map(({ user_id }) => user_id) : [],
 })
 export const standings = createStandings({
   followUps,

@@ -8,6 +8,8 @@ import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
 export interface FollowUpsDeps {
   laterCalls: LaterCallsStore
   clients: () => Promise<ClientAt>
+  /** Who is on a line; empty if that isn't known, or if nobody can call from it any more. */
+  membersOf: (lineId: string) => readonly string[]
 }
 
 type FollowUpCall = LaterCall & CallSince
@@ -25,18 +27,35 @@ export interface FollowUps {
   isOthers: (calledFrom: string) => boolean
 }
 
-export type FollowUpsOf = (phone: string, at: number) => FollowUps
+/**
+ * With the line that the client had turned to, a talk counts as a short call if it may have been with somebody who isn't on
+ * that line, and so knows nothing of what waits there.
+ */
+export type FollowUpsOf = (phone: string, at: number, lineId?: string) => FollowUps
 
 /** Resolves with a function that answers for many clients, as of now. */
 export const createFollowUps =
-  ({ laterCalls, clients }: FollowUpsDeps) =>
+  ({ laterCalls, clients, membersOf }: FollowUpsDeps) =>
   async (): Promise<FollowUpsOf> => {
     const clientAt = await clients()
     const isOf = (id: string | null, whose: PhoneClient) => whose.id === id || (id !== null && whose.orId === id)
     /** By client, newest first. They are read once, however many calls of the same client are asked about. */
     const read = new Map<string, { since: number; calls: FollowUpCall[] }>()
 
-    return (phone, at) => {
+    const members = new Map<string, readonly string[]>()
+    function peopleOn(lineId: string): readonly string[] {
+      const people = members.get(lineId) ?? membersOf(lineId)
+      members.set(lineId, people)
+      return people
+    }
+    function asKnownOn(lineId: string | undefined, call: FollowUpCall): FollowUpCall {
+      if (call.was !== 'talk' || !lineId || call.lineId === lineId) return call
+      const people = peopleOn(lineId)
+      const allKnow = people.length === 0 || peopleOn(call.lineId).every((one) => people.includes(one))
+      return allKnow ? call : { ...call, was: 'shortCall' }
+    }
+
+    return (phone, at, lineId) => {
       const { id, phones, isShared } = clientAt(phone, at)
       const ofClient = (call: LaterCall): FollowUpCall[] => {
         const whose = clientAt(call.phone, call.at)
@@ -55,7 +74,7 @@ export const createFollowUps =
         read.set(client, held)
       }
       const end = held.calls.findLastIndex((call) => call.at > at) + 1
-      const calls = end < held.calls.length ? held.calls.slice(0, end) : held.calls
+      const calls = held.calls.slice(0, end).map((call) => asKnownOn(lineId, call))
       return {
         // Whoever turned to the practice may have the phone no longer.
         calls: isShared ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls,

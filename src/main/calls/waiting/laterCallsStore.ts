@@ -9,6 +9,7 @@ import { followUpOf } from '#shared/messages/waiting.ts'
 
 /** A call with a number after its owner had turned to the practice. */
 export interface LaterCall {
+  lineId: string
   phone: string
   at: number
   was: FollowUp
@@ -17,6 +18,7 @@ export interface LaterCall {
 }
 
 interface Row {
+  line_id: string
   direction: string
   phone: string
   outcome: string
@@ -29,7 +31,7 @@ interface Row {
 export function createLaterCallsStore(getDb: () => Database) {
   const select = perConnection(getDb, (db) =>
     db.prepare<[string, number, number], Row>(
-      `SELECT direction, iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at,
+      `SELECT line_id, direction, iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at,
          ai_transfer, EXISTS (SELECT 1 FROM callback_requests WHERE call_id = calls.id) AS asked
        FROM calls WHERE ${LAST_DIGITS} = ? AND created_at > ? AND created_at <= ?
        ORDER BY created_at DESC`,
@@ -42,10 +44,10 @@ export function createLaterCallsStore(getDb: () => Database) {
     if (!key) return []
     return select()
       .all(key, since, until)
-      .flatMap(({ created_at: at, ai_transfer, asked, phone: number, ...call }) => {
+      .flatMap(({ line_id: lineId, created_at: at, ai_transfer, asked, phone: number, ...call }) => {
         const was = followUpOf({ ...call, ai_transfer: parseAiTransfer(ai_transfer) ?? null, callback: asked === 1 })
         return was
-          ? [{ phone: number, at, was, outbound: call.direction === 'outbound', seconds: call.duration_s }]
+          ? [{ lineId, phone: number, at, was, outbound: call.direction === 'outbound', seconds: call.duration_s }]
           : []
       })
   }

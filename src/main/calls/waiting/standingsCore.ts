@@ -70,8 +70,8 @@ export const createStandings =
      * At the number where a caller asked to be called. If it is another client's, or another client asked for it too, as from
      * a shelter, that client may have been on the phone.
      */
-    function callsWhereAsked(phone: string, calledFrom: string | null, at: number) {
-      const { calls, isOthers } = since(phone, at)
+    function callsWhereAsked(phone: string, calledFrom: string | null, at: number, lineId?: string) {
+      const { calls, isOthers } = since(phone, at, lineId)
       if (!calledFrom || samePhone(phone, calledFrom) || calls.length === 0) return calls
       const isShared =
         isOthers(calledFrom) || callbacks.askedFrom(phone).some((other) => since(other, at).isOthers(calledFrom))
@@ -94,9 +94,9 @@ export const createStandings =
 
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
-      const { calls: own, hadNumberAt } = since(call.from_number, call.created_at)
+      const { calls: own, hadNumberAt } = since(call.from_number, call.created_at, call.line_id)
       const asked = call.callback?.phone
-      const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at) : []
+      const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at, call.line_id) : []
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
       // A child's contact may have the phones of both parents, and only one of them may be in a crisis. On a family's phone it
@@ -124,7 +124,7 @@ export const createStandings =
 
     function ofCallback({ lineId, callerPhone, calledFrom = null, createdAt, doneAt, isOthersPhone }: WantsCallback) {
       const phone = callerPhone ?? calledFrom ?? ''
-      const calls = callsWhereAsked(phone, calledFrom, createdAt)
+      const calls = callsWhereAsked(phone, calledFrom, createdAt, lineId)
       const talk = isOthersPhone ? undefined : calls.find((call) => endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
       const waits = done_at === null && isRecent('callback', createdAt, lineId) && !isBlocked(lineId, phone)

@@ -3,6 +3,7 @@ import type { Database } from 'better-sqlite3'
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
 
 import { createFollowUps } from './followUpsCore.ts'
@@ -18,7 +19,12 @@ export function createTestStandings(
   clientAt = strangers,
   isBlocked: IsBlocked = () => false,
 ) {
-  const followUps = createFollowUps({ laterCalls: createLaterCallsStore(getDb), clients: async () => clientAt })
+  const lines = createLinesStore(getDb)
+  const followUps = createFollowUps({
+    laterCalls: createLaterCallsStore(getDb),
+    clients: async () => clientAt,
+    membersOf: (lineId) => lines.members(lineId).map(({ user_id }) => user_id),
+  })
   const standings = createStandings({
     followUps,
     callbacks: createCallbacksStore(getDb),

@@ -7,8 +7,10 @@ import { createCallHistoryStore } from '#main/calls/history/callHistoryStore.ts'
 import { createVoicemailsStore } from '#main/calls/history/voicemailsStore.ts'
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import { createPeopleCache } from '#main/contacts/peopleCache.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { memberRecord } from '#main/lines/lineRecords.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
@@ -140,6 +142,21 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   const { call, wishes, waits } = practice({ sharing })
   const asked = ALL.map((wish) => ({ wish, id: wishes[wish]() }))
   for (const given of calls) call({ at: 99, ...given })
+  const ended: string[] = []
+  for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
+  expect(ended).toEqual(ends)
+})
+
+test.each([
+  { people: ['dana'], ends: ALL },
+  { people: ['dana', 'lee'], ends: MISSED },
+])('after a talk on a line of $people, $ends no longer wait on Dana’s own line', async ({ people, ends }) => {
+  const { getDb, call, wishes, waits } = practice()
+  const { addMember } = createLinesStore(getDb)
+  addMember(memberRecord('l', 'dana', null, 0))
+  for (const one of people) addMember(memberRecord('front desk', one, null, 0))
+  const asked = ALL.map((wish) => ({ wish, id: wishes[wish]() }))
+  call({ ...TALK, at: 99, line: 'front desk' })
   const ended: string[] = []
   for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
   expect(ended).toEqual(ends)
