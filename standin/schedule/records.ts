@@ -137,6 +137,7 @@ export function book(world: World, lineId: string, starts_at: string, caller: Cl
     created_at,
     updated_at: created_at,
     ...sealedClient(world, lineId, caller),
+    from_hash: phoneHash(caller.from_number),
     ...more,
   }
   appointments(world).push(appointment)

@@ -49,7 +49,7 @@ test('appointments carry their callers, opened by the line to call back from', a
     { id: 'withheld', contact_sealed_b64: sealed('cal', {}) },
     { id: 'without a phone', contact_sealed_b64: sealed('cal', { name: 'Cleo', from_number: '' }) },
   ]
-  const { getSchedulingAppointments, opened, forgetCallers } = newScheduling({
+  const { getSchedulingAppointments, opened, bookedPhoneOf, forgetCallers } = newScheduling({
     [`${PATH}/appointments?from=2026-01-01`]: gives({ data: appointments }),
   })
   const nobody = { caller_number: null, caller_name: null, action_line_id: null }
@@ -75,6 +75,7 @@ test('appointments carry their callers, opened by the line to call back from', a
     { id: 'withheld', line_id: 'cal', ...nobody },
     { id: 'without a phone', line_id: 'cal', caller_number: null, caller_name: 'Cleo', action_line_id: 'cal' },
   ])
+  expect(bookedPhoneOf('h')).toBe('5035550101')
   const before = opened.length
   await getSchedulingAppointments('cal', { from: '2026-01-01' })
   expect(opened.length - before, 'only what never opened is tried again').toBe(2)

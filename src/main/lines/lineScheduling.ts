@@ -23,6 +23,8 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
   const ask = createAsk(deps)
   // A year's appointments are reloaded every few minutes, so each decrypted contact is cached until the keys close.
   const opened = new Map<string, SealedCaller>()
+  /** By the service's hash of the number, which is all that it tells of a secure chat's client. */
+  const phones = new Map<string, string>()
 
   const pathOf = (lineId: string, rest = '') => linePath(lineId, `/scheduling${rest}`)
 
@@ -77,7 +79,8 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
       await breathe()
       const found = callerOf(appointment, lineId)
       const caller = found === 'shut' ? null : found
-      const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash: _hash, ...rest } = appointment
+      const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash, ...rest } = appointment
+      if (caller?.number && textOrNull(from_hash)) phones.set(textOf(from_hash), bareNumber(caller.number))
       listed.push({
         ...rest,
         line_id: lineId,
@@ -130,6 +133,10 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     updateScheduling,
     getSchedulingAppointments,
     cancelAppointment,
-    forgetCallers: () => opened.clear(),
+    bookedPhoneOf: (hash: string) => phones.get(hash),
+    forgetCallers: () => {
+      opened.clear()
+      phones.clear()
+    },
   }
 }

@@ -80,6 +80,7 @@ function computer() {
       hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
+      bookedPhoneOf: (hash) => (hash === 'ph_s3' ? '+15035550103' : undefined),
       verifyPassword: async () => true,
       startSaving: () => async () => ({ canceled: true }),
       now: () => NOW,
@@ -243,11 +244,15 @@ test('the same words after a successful send are a new message, and a receipt ma
   expect((await messages()).map(({ status }) => status)).toEqual(['delivered', 'read', 'sent'])
 })
 
-test('a chat tells whose it is where the invite was sent, and wherever the client’s texts are', async () => {
+test('a chat tells whose it is where the invite was sent, and wherever the client’s texts or visits are', async () => {
   const colleague = computer()
   const mine = computer()
   for (const { routes } of [mine, colleague]) {
-    const sessions = ['s1', 's2'].map((id) => ({ session_id: id, patient_phone_hash: `ph_${id}`, status: 'pending' }))
+    const sessions = ['s1', 's2', 's3'].map((session_id) => ({
+      session_id,
+      patient_phone_hash: `ph_${session_id}`,
+      status: 'pending',
+    }))
     routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
     routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: 's1', invite_url_base: 'https://chat/s/s1' })
   }
@@ -259,8 +264,8 @@ test('a chat tells whose it is where the invite was sent, and wherever the clien
   const phones = async ({ restart }: typeof mine) =>
     (await restart().listSessions('l1')).map(({ patient_phone }) => patient_phone)
   expect([await phones(mine), await phones(colleague)]).toEqual([
-    ['+15035550101', null],
-    [null, '+15035550102'],
+    ['+15035550101', null, '+15035550103'],
+    [null, '+15035550102', '+15035550103'],
   ])
 })
 

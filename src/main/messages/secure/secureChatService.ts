@@ -55,6 +55,7 @@ export const secureChatService = createSecureChat({
   store: createSecureChatStore(getDb),
   practice,
   lineIds: currentLineIds,
+  bookedPhoneOf: linesService.bookedPhoneOf,
   linePublicKey: (lineId) => lineKeyCache.getKeypair(lineId)?.publicKey ?? null,
   openSealedBytesForLine,
   hasLineKey: lineSyncService.hasKeyFor,

@@ -31,6 +31,8 @@ export interface SecureSessionsDeps extends SecureChatContext {
   /** Null unless the line's key pair is in memory. */
   linePublicKey: (lineId: string) => Buffer | null
   lineIds: () => string[]
+  /** The number behind the service's hash, if a visit was booked with it. */
+  bookedPhoneOf: (hash: string) => string | undefined
   secureChatStarted: (phone: string, at: number) => void
 }
 
@@ -211,7 +213,8 @@ export function createSecureSessions(
     const phones = store.phonesByHash(sessions.map((session) => session.patient_phone_hash))
     async function phoneOf({ session_id, patient_phone_hash }: ListedSession): Promise<string | null> {
       const stored = store.session(session_id)?.patient_phone_enc
-      const phone = phones.get(patient_phone_hash)
+      // A client who was booked, but never texted, is known by the visit only.
+      const phone = phones.get(patient_phone_hash) ?? deps.bookedPhoneOf(patient_phone_hash)
       if (phone && stored === null) await keepPhone(practice, session_id, phone).catch(warnOfCatchUp)
       return phone ?? (stored ? practice.readText(stored) : null)
     }
