@@ -29,7 +29,7 @@ export type FollowUp =
   | 'talk'
   /**
    * An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. Also a talk
-   * with somebody who may not be on the line that the client had turned to.
+   * that may have been with a colleague who isn't on the line that the client had turned to.
    */
   | 'shortCall'
   /** A text that a person wrote to this client alone, after the client's. */

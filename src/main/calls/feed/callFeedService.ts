@@ -9,7 +9,7 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { contactEvents } from '#main/core/lateBound.ts'
+import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId } from '#main/core/session/currentSession.ts'
@@ -20,6 +20,7 @@ import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
+import { namesOf } from '#main/lines/lineMembers.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
@@ -50,8 +51,14 @@ export const followUps = createFollowUps({
   laterCalls: createLaterCallsStore(getDb),
   clients: () =>
     contactLookups.clients().catch(() => (phone: string) => ({ id: null, phones: [phone], isShared: true })),
-  membersOf: (lineId) =>
-    currentLineIds().includes(lineId) ? linesStore.members(lineId).map(({ user_id }) => user_id) : [],
+  colleagues: async () => {
+    const me = namesOf(await getActiveSession.run().catch(() => null)) ?? []
+    const current = currentLineIds()
+    return (lineId) => {
+      const people = current.includes(lineId) ? linesStore.members(lineId) : []
+      return people.length > 0 ? people.map(({ user_id }) => user_id).filter((one) => !me.includes(one)) : null
+    }
+  },
 })
 export const standings = createStandings({
   followUps,

@@ -8,8 +8,8 @@ import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
 export interface FollowUpsDeps {
   laterCalls: LaterCallsStore
   clients: () => Promise<ClientAt>
-  /** Who is on a line; empty if that isn't known, or if nobody can call from it any more. */
-  membersOf: (lineId: string) => readonly string[]
+  /** The person's colleagues on a line; null if they aren't known, or if nobody can call from it any more. */
+  colleagues: () => Promise<(lineId: string) => readonly string[] | null>
 }
 
 type FollowUpCall = LaterCall & CallSince
@@ -28,31 +28,26 @@ export interface FollowUps {
 }
 
 /**
- * With the line that the client had turned to, a talk counts as a short call if it may have been with somebody who isn't on
- * that line, and so knows nothing of what waits there.
+ * With the line that the client had turned to, a talk counts as a short call if it may have been with a colleague who isn't
+ * on that line, and so knows nothing of what waits there.
  */
 export type FollowUpsOf = (phone: string, at: number, lineId?: string) => FollowUps
 
 /** Resolves with a function that answers for many clients, as of now. */
 export const createFollowUps =
-  ({ laterCalls, clients, membersOf }: FollowUpsDeps) =>
+  ({ laterCalls, clients, colleagues }: FollowUpsDeps) =>
   async (): Promise<FollowUpsOf> => {
     const clientAt = await clients()
     const isOf = (id: string | null, whose: PhoneClient) => whose.id === id || (id !== null && whose.orId === id)
     /** By client, newest first. They are read once, however many calls of the same client are asked about. */
     const read = new Map<string, { since: number; calls: FollowUpCall[] }>()
 
-    const members = new Map<string, readonly string[]>()
-    function peopleOn(lineId: string): readonly string[] {
-      const people = members.get(lineId) ?? membersOf(lineId)
-      members.set(lineId, people)
-      return people
-    }
+    const colleaguesOn = await colleagues()
     function asKnownOn(lineId: string | undefined, call: FollowUpCall): FollowUpCall {
       if (call.was !== 'talk' || !lineId || call.lineId === lineId) return call
-      const people = peopleOn(lineId)
-      const allKnow = people.length === 0 || peopleOn(call.lineId).every((one) => people.includes(one))
-      return allKnow ? call : { ...call, was: 'shortCall' }
+      const informed = colleaguesOn(lineId)
+      const mayNotKnow = informed && colleaguesOn(call.lineId)?.some((one) => !informed.includes(one))
+      return mayNotKnow ? { ...call, was: 'shortCall' } : call
     }
 
     return (phone, at, lineId) => {

@@ -23,7 +23,10 @@ export function createTestStandings(
   const followUps = createFollowUps({
     laterCalls: createLaterCallsStore(getDb),
     clients: async () => clientAt,
-    membersOf: (lineId) => lines.members(lineId).map(({ user_id }) => user_id),
+    colleagues: async () => (lineId) => {
+      const people = lines.members(lineId).map(({ user_id }) => user_id)
+      return people.length > 0 ? people.filter((one) => one !== 'dana') : null
+    },
   })
   const standings = createStandings({
     followUps,
