@@ -1,4 +1,4 @@
-import type { FormKind, FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
+import type { FormElement, FormKind, FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
 
 /** `source` is the category's name in the catalogue's own files. */
 export const TEMPLATE_CATEGORIES = [
@@ -31,6 +31,11 @@ export interface FormTemplate extends TemplateSummary {
 
 /** Stands for the empty form, which the catalogue doesn't hold. */
 export const BLANK_TEMPLATE_ID = 'blank'
+
+const BLANK = /\[(?:amount|number|means of payment|name and credentials of the supervisor)\]/
+
+/** The first thing that a template leaves to the practice, such as "[amount]", and nobody has filled in yet. */
+export const blankIn = (element: FormElement): string | undefined => BLANK.exec(JSON.stringify(element))?.[0]
 
 export const isTemplateId = (value: unknown): value is string =>
   typeof value === 'string' && /^[a-z0-9][a-z0-9-]{0,79}$/.test(value)

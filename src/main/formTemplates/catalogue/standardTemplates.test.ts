@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { categoryFromSource, isTemplateId } from '#shared/forms/formTemplates.ts'
+import { blankIn, categoryFromSource, isTemplateId } from '#shared/forms/formTemplates.ts'
 import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import { formSpecSchema } from '#shared/formspec/formSpecSchema.ts'
 import { themeSpecSchema } from '#shared/formspec/themeSpecSchema.ts'
@@ -68,6 +68,10 @@ test.each(STANDARD_TEMPLATES)('$template_id is a valid form', ({ template_id, be
   const labels = elements.filter(isQuestion).flatMap(({ label }) => label ?? [])
   expect(labels).toEqual([...new Set(labels)])
   expect(labels.filter((label) => /^(?:if \w+[:,]|their )/i.test(label))).toEqual([])
+
+  // The form builder asks for each before the form goes live.
+  const withBlanks = elements.filter((element) => /\[[a-z]/i.test(JSON.stringify(element)))
+  expect(elements.filter(blankIn)).toEqual(withBlanks)
 
   const texts = JSON.stringify(elements)
   const asksAboutSuicide = /suicid|better off dead/i.test(texts)

@@ -123,16 +123,18 @@ test('publishing stops at the first problem by kind, and shows its question', as
   screen.getByRole('heading', { name: 'Why?', level: 2 })
 })
 
-test('a question and a choice without words keep the form from being published', async () => {
+test('a question or a choice without words, and a template’s blank, keep the form from being published', async () => {
   const options = ['Yes', ''].map((label, at) => ({ value: `choice_${at}`, label }))
   const { publish: sent } = await openBuilder(
     field('a', 'text', { label: ' ' }),
     field('b', 'radio', { label: 'Safe at home?', options }),
+    field('c', 'paragraph', { text: 'A missed visit costs $[amount].' }),
   )
   await userEvent.type(title(), '!')
   await publish()
   await screen.findByText('“Short answer”: Write what this question asks.')
-  await userEvent.click(screen.getByRole('button', { name: 'Errors, 2 to fix' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Errors, 3 to fix' }))
+  await screen.findByRole('button', { name: /A missed visit costs .*Fill in “\[amount\]”/ })
   await screen.findByRole('button', { name: /Safe at home\? ?Write the words of each choice/ })
   expect(sent).not.toHaveBeenCalled()
 })

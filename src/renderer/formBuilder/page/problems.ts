@@ -6,6 +6,7 @@ import { unfinishedRule } from '#renderer/formspec/edit/conditionEdits.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import type { MailingList } from '#shared/email/mailingLists.ts'
+import { blankIn } from '#shared/forms/formTemplates.ts'
 import { isChoice, isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { isSubscribeElement } from '#shared/formspec/subscribe.ts'
@@ -72,11 +73,17 @@ const CHECKS: readonly ElementCheck[] = [
     toast: (text) => `Subscribe: ${text}`,
   },
   { find: (element) => propertyProblem(element), toast: (text, element) => `“${elementTitle(element)}”: ${text}` },
-  { find: (element) => missingWords(element), toast: (text, element) => `“${elementTitle(element)}”: ${text}` },
+  {
+    find: (element) => missingWords(element),
+    // A paragraph's title is all of it.
+    toast: (text, element) => (isQuestion(element) ? `“${elementTitle(element)}”: ${text}` : text),
+  },
 ]
 
-/** Clients would read a choice's internal value, and the practice an answer to nothing. */
+/** Clients would sign a fee of "$[amount]" or read a choice's internal value, and the practice an answer to nothing. */
 function missingWords(element: FormElement): string | null {
+  const blank = blankIn(element)
+  if (blank) return `Fill in “${blank}”.`
   if (!isQuestion(element) || isSubscribeElement(element)) return null
   if (!element.label?.trim()) return 'Write what this question asks.'
   const isUnnamed = isChoice(element) && element.options.some(({ label }) => !label?.trim())
