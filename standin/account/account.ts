@@ -111,8 +111,6 @@ export function revokeComputer(world: World, deviceId: string, reason = 'device_
   const device = world.records.devices.find((one) => one.deviceId === deviceId)
   if (!device) return
   device.removed = true
-  endSessions(world, (one) => one.sub === device.sub && one.practiceId === device.practiceId, 'SESSION_REVOKED', {
-    reason,
-    practice_id: device.practiceId,
-  })
+  // The person's other computers go on.
+  endSessions(world, (one) => one.deviceId === deviceId, 'SESSION_REVOKED', { reason, practice_id: device.practiceId })
 }
