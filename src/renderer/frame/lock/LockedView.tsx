@@ -1,6 +1,8 @@
-import { useEffect, useRef, type FormEvent } from 'react'
+import { useEffect, useRef, useState, type FormEvent } from 'react'
 
 import './lockedView.css'
+import { ForgotPassword } from '#renderer/frame/unlock/ForgotPassword.tsx'
+import { FORGOT_PASSWORD_COPY } from '#renderer/frame/unlock/keysCopy.ts'
 import { useTypedPassword } from '#renderer/frame/unlock/useTypedPassword.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { FingerprintIcon } from '#ui/icons/icons.ts'
@@ -27,6 +29,8 @@ export interface LockedViewProps {
 
 export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: LockedViewProps) {
   const [text, setText] = useTypedPassword()
+  /** Undefined until someone has opened it. */
+  const [forgot, setForgot] = useState<boolean>()
   const { ways, busy, lockout, endReason } = lock
   const lockedOut = lockout.lockedUntil !== null
   const disabled = busy === 'form' || lockedOut
@@ -85,6 +89,13 @@ export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: Lock
           Unlock
         </ActionButton>
       </form>
+      {/* Without it, people would sign out to reset their password, and that deletes the only keys that still open. */}
+      {way === 'password' && !forgot && (
+        <LinkButton autoFocus={forgot === false} onClick={() => setForgot(true)}>
+          {FORGOT_PASSWORD_COPY.link}
+        </LinkButton>
+      )}
+      {forgot && <ForgotPassword onClose={() => setForgot(false)} />}
       {way === 'pin' && <LinkButton onClick={() => lock.show('password')}>Use password instead</LinkButton>}
       {way === 'password' && ways.pin && <LinkButton onClick={() => lock.show('pin')}>Use PIN instead</LinkButton>}
       <LinkButton onClick={onSignOut}>Sign out</LinkButton>

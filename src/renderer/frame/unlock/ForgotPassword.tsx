@@ -20,7 +20,7 @@ export function ForgotPassword({ onClose }: { onClose: () => void }) {
       <h2 className="kivo-forgot-password__title">{COPY.title}</h2>
       <p>
         Reset it on the Kivo website. Then come back, unlock with the new password, and enter your recovery code to
-        bring back your {OPENED_BY_KEYS}.
+        bring back your {OPENED_BY_KEYS}. Don’t sign out first: that can lock them for good.
       </p>
       <div className="kivo-forgot-password__actions">
         <ActionButton autoFocus onClick={reset}>
