@@ -68,6 +68,12 @@ export function ConversationPane(props: ConversationPaneProps) {
   )
 }
 
+/** Shows a secure chat that was just started. */
+async function openCreated({ view, sources }: ConversationPaneProps, id: string) {
+  await sources.secure.reload()
+  view.selectUnlessMoved({ kind: 'secure', id })
+}
+
 const hint = (title: string, text: string) => <EmptyState icon={<MessageIcon size={22} />} title={title} text={text} />
 
 function paneFor(props: ConversationPaneProps): ReactNode {
@@ -123,6 +129,7 @@ function paneFor(props: ConversationPaneProps): ReactNode {
         initialLineId={lineId}
         onClose={close}
         onSent={onSent}
+        onSecureChat={(id) => void openCreated(props, id)}
       />
     )
   }
@@ -159,11 +166,6 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
   const inviteLine =
     current.find(({ id }) => id === line_id) ?? current.find(({ sms_enabled }) => sms_enabled) ?? current[0]
 
-  async function openCreated(id: string) {
-    await sources.secure.reload()
-    view.selectUnlessMoved({ kind: 'secure', id })
-  }
-
   return (
     <>
       <SmsThread
@@ -181,7 +183,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
         lines={current}
         patientPhone={phone}
         lineId={inviteLine?.id ?? line_id}
-        onSessionCreated={(id) => void openCreated(id)}
+        onSessionCreated={(id) => void openCreated(props, id)}
       />
     </>
   )

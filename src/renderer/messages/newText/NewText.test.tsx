@@ -13,12 +13,20 @@ import { useSendNewText, type SendSummary } from './useSendNewText.ts'
 afterEach(() => void vi.unstubAllGlobals())
 
 const line = { id: 'front', display_name: 'Desk', sms_enabled: 1 } as LineRecord
+const nothing = () => {}
+const TO_MAYA = {
+  lines: [line],
+  initialPhone: '+15035550142',
+  onClose: nothing,
+  onSent: async () => {},
+  onSecureChat: nothing,
+}
 
 test('the words of a text that the daily limit refused can still be copied', async () => {
   playKivo({ messages: { send: async () => ({ error_code: 'texting_paused' }) as never } })
   render(
     <KivoThemeProvider>
-      <NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />
+      <NewText {...TO_MAYA} />
     </KivoThemeProvider>,
   )
   fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'We open at ten' } })
@@ -38,9 +46,7 @@ test.each([
   let arrive = (_answer: never) => {}
   playKivo({ lines: { sendBroadcast: () => new Promise((resolve) => (arrive = resolve)) } })
   const page = (content: ReactNode) => <KivoThemeProvider>{content}</KivoThemeProvider>
-  const { rerender } = render(
-    page(<NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />),
-  )
+  const { rerender } = render(page(<NewText {...TO_MAYA} />))
   const add = screen.getByRole('combobox', { name: /^Add a person/ })
   fireEvent.change(add, { target: { value: '5035550143' } })
   fireEvent.keyDown(add, { key: 'Enter' })
@@ -58,7 +64,7 @@ test('nothing is sent while a name is typed that isn’t on the text', async () 
   playKivo({ messages: { send } })
   render(
     <KivoThemeProvider>
-      <NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />
+      <NewText {...TO_MAYA} />
     </KivoThemeProvider>,
   )
   fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'We open at ten' } })
@@ -85,4 +91,18 @@ test.each([
   await waitFor(() => expect(onSummary.mock.calls[0]?.[0].leftOut).toEqual(skipped))
   const [[, to, , , , , isReply] = []] = send.mock.calls
   expect([to, isReply]).toEqual([ana, false])
+})
+
+test('somebody who was never texted can be invited to a secure chat', async () => {
+  const created = { session_id: 's1', invite_url: 'https://chat/s/s1#k=1' }
+  const onSecureChat = vi.fn<() => void>()
+  playKivo({ secureChat: { createSession: async () => created, sendInviteSms: async () => ({ ok: true }) } })
+  render(
+    <KivoThemeProvider>
+      <NewText {...TO_MAYA} onSecureChat={onSecureChat} />
+    </KivoThemeProvider>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Start a secure chat' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send invite' }))
+  await waitFor(() => expect(onSecureChat).toHaveBeenCalledWith('s1'))
 })

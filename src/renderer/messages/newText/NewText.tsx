@@ -23,10 +23,12 @@ export interface NewTextProps extends Pick<SendReports, 'onSent'> {
   initialPhone: string | null
   initialLineId?: string | undefined
   onClose: () => void
+  /** Called with the id of a secure chat that was started instead. */
+  onSecureChat: (sessionId: string) => void
 }
 
 /** A new text to one person or to many. */
-export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }: NewTextProps) {
+export function NewText({ lines, initialPhone, initialLineId, onClose, onSent, onSecureChat }: NewTextProps) {
   const { textLines, line, setLineId } = useSenderLine(lines, initialLineId)
   const to = useRecipients(line?.id, initialPhone)
   const [pausedUntil, setPausedUntil] = useState(() => currentTextingPause())
@@ -68,6 +70,7 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
         line={line}
         onLine={setLineId}
         onSent={onSent}
+        onSecureChat={onSecureChat}
         onPaused={showPause}
         onSummary={showSummary}
       />

@@ -1,6 +1,7 @@
 import { Select } from 'antd'
 import { useId, useRef, useState, type ReactNode } from 'react'
 
+import { SecureChatInviteModal } from '#renderer/messages/secure/SecureChatInviteModal.tsx'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineWithNumber } from '#renderer/messages/texting/lineName.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
@@ -15,6 +16,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ClockIcon, SendIcon, XIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { bulkCheckText, needsBulkCheck, newTextAction, notAddedText, skippedNotice } from './newTextWords.ts'
@@ -29,9 +31,10 @@ export interface NewTextFormProps extends SendReports {
   /** Undefined when the chosen line can no longer text. */
   line: LineRecord | undefined
   onLine: (lineId: string) => void
+  onSecureChat: (sessionId: string) => void
 }
 
-export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewTextFormProps) {
+export function NewTextForm({ to, textingLines, line, onLine, onSecureChat, ...reports }: NewTextFormProps) {
   const id = useId()
   const toast = useToast()
   const confirm = useConfirm()
@@ -39,9 +42,11 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
   const [body, setBody] = useState('')
   const [sendAt, setSendAt] = useState<number | null>(null)
   const [laterOpen, setLaterOpen] = useState(false)
+  const [inviteOpen, setInviteOpen] = useState(false)
   const { send, look, isUnsettled, refusalFor } = useSendNewText(reports)
 
   const { phones, reached } = to
+  const only = phones.length === 1 && to.textable.length === 1 ? phones[0] : undefined
   const refusedPhone = phones.find(textRefusalFor)
   const refusal = refusedPhone ? textRefusalFor(refusedPhone) : refusalFor(phones)
   const people = phones.length >= 2 ? reached.length : phones.length
@@ -135,7 +140,19 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
       <div className="kivo-new-text__note">
         {phones.length >= 2 && <p>Each person gets their own text. Replies come back in their own conversation.</p>}
         <p>Texts aren’t encrypted. For health details, use Secure chat.</p>
+        {/* Who asked for secure messages only may never get a text, and so never has a thread to start one from. */}
+        {only && line && <LinkButton onClick={() => setInviteOpen(true)}>Start a secure chat</LinkButton>}
       </div>
+      {only && line && (
+        <SecureChatInviteModal
+          open={inviteOpen}
+          onClose={() => setInviteOpen(false)}
+          lines={textingLines}
+          patientPhone={only}
+          lineId={line.id}
+          onSessionCreated={onSecureChat}
+        />
+      )}
     </>
   )
 }
