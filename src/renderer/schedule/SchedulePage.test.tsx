@@ -294,6 +294,7 @@ test.each([
   ['dana@example.com', 'Dana', DANAS_OWN],
   ['sam@example.com', 'Front desk', { mine: false }],
   ['nora@example.com', 'Front desk', {}],
+  ['dana@example.com', 'Dana', { members: [{ user_id: 'dana' }] }],
 ])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name, fields) => {
   const direct = { ...LINES[1], ...fields } as LineRecord
   open(

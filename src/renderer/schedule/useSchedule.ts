@@ -6,6 +6,7 @@ import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -51,16 +52,25 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
   if (reply && (await window.kivo.messages.markOptOutHandled(reply.conversation_id)) > 0) markNeedYouStale()
 }
 
-/** This person’s direct lines, and those of others, whose calendars are theirs. */
-async function readDirectLines() {
+/**
+ * This person’s own lines, and the direct ones of others, whose calendars are theirs. Many a person’s own line is listed as
+ * shared, in the line-only build every one: whoever is alone on it has it to themselves.
+ */
+async function readOwnLines() {
   const { lineControls, users, auth } = window.kivo
   const [lines, staff, session] = await Promise.all([lineControls.all(), users.list(), auth.getSession()])
-  const me = staff.find(({ email }) => sameEmail(email, session?.user_email))?.user_id
+  const email = session?.user_email ?? ''
+  const me = staff.find((one) => sameEmail(one.email, email))?.user_id
+  const isAlone = (line: ServerLine) => {
+    const { people } = linePeople(line.members, staff, email)
+    return ownerIdOf(line) === null && people.length === 1 && people[0]?.isMe
+  }
   const direct = lines.filter((line) => ownerIdOf(line) !== null)
-  const isOwn = (line: ServerLine) => ownerIdOf(line) === me
+  const own = direct.filter((line) => ownerIdOf(line) === me)
+  const idsOf = (some: ServerLine[]) => some.map(({ id }) => id)
   return {
-    own: direct.filter(isOwn).map(({ id }) => id),
-    others: direct.filter((line) => !isOwn(line)).map(({ id }) => id),
+    own: idsOf(own.length > 0 ? own : lines.filter(isAlone)),
+    others: idsOf(direct.filter((line) => !own.includes(line))),
   }
 }
 
@@ -87,7 +97,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const waitlist = useWaitlist()
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
-  const directLines = useLoad({ key: ['lines', 'direct'], load: readDirectLines }).data
+  const ownLines = useLoad({ key: ['lines', 'own'], load: readOwnLines }).data
 
   const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
   if (focusKey) {
@@ -129,11 +139,11 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   function calendarToBook() {
     const shownAlone = calendars.find(({ id }) => id === filter)
     if (shownAlone || calendars.length < 2) return shownAlone ?? calendars[0]
-    if (!directLines) return undefined
+    if (!ownLines) return undefined
     // Many a colleague’s own line is listed as shared. Those who run the practice see it without being on it.
     const isOthers = (id: string) =>
-      directLines.others.includes(id) || lines.some((line) => line.id === id && line.mine === false)
-    return calendars.find(({ id }) => directLines.own.includes(id)) ?? calendars.findLast(({ id }) => !isOthers(id))
+      ownLines.others.includes(id) || lines.some((line) => line.id === id && line.mine === false)
+    return calendars.findLast(({ id }) => ownLines.own.includes(id)) ?? calendars.findLast(({ id }) => !isOthers(id))
   }
 
   function showDay(day: number) {
