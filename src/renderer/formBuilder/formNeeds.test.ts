@@ -49,3 +49,22 @@ test('whoever is away for days reads which forms nobody else gets', async () => 
   const needs = await formNeeds({ kind: 'calendarHours', id: '', lineId: 'line' })
   expect(needs.map(({ text }) => text)).toEqual(['Only kim gets what clients send with “Check-in”.'])
 })
+
+test('whoever changes a video link reads which booking pages still give clients the former one', async () => {
+  const id = 'https://video.example/old'
+  const linkOf: Record<string, string> = { 'First visit': id, 'Free call': 'https://video.example/calls' }
+  playKivo({
+    lines: { listSendableLinks: async () => [{ id: 'First visit', has_scheduling: true }] as never },
+    forms: {
+      list: async () =>
+        ({ forms: Object.keys(linkOf).map((name) => ({ form_id: name, name, is_enabled: true })) }) as never,
+      getConfig: async (form) =>
+        ({
+          form_spec: { elements: [{ type: 'scheduling', scheduling_config: { video_link: linkOf[form] } }] },
+        }) as never,
+    },
+  })
+  expect((await formNeeds({ kind: 'videoLink', id })).map(({ text }) => text)).toEqual([
+    'The form “First visit” still gives clients the former link.',
+  ])
+})

@@ -116,6 +116,10 @@ export const formNeeds: NeedSource = async (thing) => {
           text: `The booking hours of ${name} are on ${timezoneName(textOf(form.settings.timezone))}.`,
         },
     ])
+  if (thing.kind === 'videoLink')
+    return bookingForms(({ settings }, name) => [
+      settings.video_link === thing.id && { text: `The form ${name} still gives clients the former link.` },
+    ])
   if (thing.kind === 'practiceHours')
     return bookingForms((form, name) => {
       if (!hasOwnHours(form)) return []

@@ -19,7 +19,7 @@ test('whoever takes open time away reads who comes all the same, and where clien
   const monday = { form_id: 'form', enabled: true, notify_line_id: null }
   const data = { weekly_hours: [{ day: 1, start_time: '09:00', end_time: '17:00' }], timezone: 'UTC' }
   const calendars: Record<string, object> = {
-    Own: { ...monday, data: { ...data, clinician_subs: ['dana', 'sam'] } },
+    Own: { ...monday, data: { ...data, clinician_subs: ['dana', 'sam'], video_link: 'https://video.example/old' } },
     Practice: { ...monday, data, hours_source: 'practice' },
     Off: { ...monday, data: { ...data, blocked_dates: ['2026-03-09'] } },
   }
@@ -82,6 +82,9 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
     '2 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
     'Clients can still book dana on Own on Mon, Mar 9.',
+  ])
+  expect(await textsOf({ kind: 'videoLink', id: 'https://video.example/old' })).toEqual([
+    'Own still gives clients the former link.',
   ])
   // Its hours were made its own after the practice had closed the day.
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Own' })).toEqual([

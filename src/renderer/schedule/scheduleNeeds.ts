@@ -205,11 +205,16 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           : []),
       ]
     }
-    case 'videoLink':
-      return needOf(
+    case 'videoLink': {
+      const sent = needOf(
         (await visitsAhead()).filter(({ videoLink }) => videoLink === thing.id),
         (visits, when) => `Clients of ${visits} (${when}) have the former link. Text them the new one.`,
       )
+      const offered = calendarNeeds(
+        ({ name, config }) => config.video_link === thing.id && `${name} still gives clients the former link.`,
+      )
+      return (await Promise.all([sent, offered])).flat()
+    }
     case 'timeZone':
       return otherZones(thing.id)
     case 'practiceHours': {

@@ -27,7 +27,7 @@ interface Kinds {
   /** The practice's former name is its id, and its new time zone likewise. */
   practiceName: object
   timeZone: object
-  /** The former video link of a calendar is its id. */
+  /** The former video link of a calendar or a booking page is its id. */
   videoLink: object
   /** What was set; the id changes with it. */
   practiceHours: { hours: PracticeHours }

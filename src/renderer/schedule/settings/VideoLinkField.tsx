@@ -2,6 +2,7 @@ import { Input } from 'antd'
 import { useId, useState } from 'react'
 
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -40,6 +41,8 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
       onDone: (_result, text) => {
         setTyped((current) => (current === text ? null : current))
         showSaved()
+        // The settings have several such fields, and each may name what another has just changed.
+        void reloadQueries(['data', 'neededBy'])
       },
     },
   )
