@@ -108,6 +108,26 @@ test('200 texts that arrive during typing move neither the draft, the caret, the
   expect(await log.evaluate((element) => element.scrollTop)).toBe(0)
 })
 
+test('a conversation opens at the first unread text if they don’t all fit, and an answer leads to its end', async () => {
+  const { service, page } = await atTheDesk()
+  await go(page, '/messages')
+  for (let at = 0; at < 40; at += 1) textFromClient(service.world, FRONT, { from: CLIENT, body: `Tonight ${at}.` })
+  await rowOf(page, 'unread. Tonight 39.').click()
+  const log = page.getByRole('log', { name: `Texts with ${CLIENT_SHOWN}` })
+  const placeOf = async (words: string) => {
+    const [box, view] = [await log.getByText(words).boundingBox(), await log.boundingBox()]
+    return box && view && box.y - view.y
+  }
+  await button(page, 'New messages').waitFor()
+  expect(await placeOf('Tonight 0.')).toBeGreaterThanOrEqual(0)
+  expect(await placeOf('Tonight 0.')).toBeLessThan(60)
+
+  await page.keyboard.type('I’m calling you now\n')
+  await rowOf(page, 'You: I’m calling you now').waitFor()
+  await log.getByText('Sending').waitFor({ state: 'detached' })
+  expect(await log.evaluate((element) => element.scrollTop)).toBe(0)
+})
+
 test('a scheduled text to three names the one who opted out, and cancelling leaves none', async () => {
   const { service, page } = await atTheDesk({ livedIn: true })
   unreachable(service.world, 'willow').optedOut.push('+15035550102')

@@ -117,7 +117,11 @@ test('a crafted photo is blocked and the next one opens; a failure or a lost ans
   client.sendPhoto(await photoWithLocation(8193, 8), claimed)
   client.sendPhoto(photo.subarray(0, photo.indexOf(Buffer.from([0xff, 0xda])) + 4), claimed)
   client.sendPhoto(photo, { width: 20_000, height: 1, name: '../../fine.exe' })
-  await button(page, 'Open photo: fine.jpg').waitFor()
+  // So many unread ones don't fit, and photos load once they are in view.
+  await vi.waitFor(async () => {
+    await log.evaluate((element) => element.scrollTo({ top: 0 }))
+    expect(await button(page, 'Open photo: fine.jpg').count()).toBe(1)
+  }, soon)
   await vi.waitFor(async () => expect(await log.getByText('couldn’t be opened safely').count()).toBe(2), soon)
 
   service.router.fail(`GET ${SESSIONS}`, refusing(503, 'UNAVAILABLE'), Infinity)

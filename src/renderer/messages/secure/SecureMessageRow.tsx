@@ -61,6 +61,7 @@ export const SecureMessageRow = memo(function SecureMessageRow(props: SecureMess
     <ChatRow
       side={side}
       continues={!first}
+      unread={!own && message.read_at === null}
       below={(status === 'failed' || status === 'unconfirmed') && <SendProblem {...props} />}
     >
       <ChatBubble

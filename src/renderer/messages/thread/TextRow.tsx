@@ -36,7 +36,7 @@ export const TextRow = memo(function TextRow({ item: message, newDay, first, las
   return (
     <>
       {newDay && <ChatChip>{dayLabel(message.created_at, thread.today)}</ChatChip>}
-      <ChatRow side={side} continues={!first} below={captionOf(message, thread)}>
+      <ChatRow side={side} continues={!first} unread={status === 'new'} below={captionOf(message, thread)}>
         <ChatBubble
           side={side}
           tail={last}

@@ -19,7 +19,7 @@ import { groupThread, threadOrder } from './groupThread.ts'
 import { outbox, withSending } from './outbox.ts'
 import { TextRow } from './TextRow.tsx'
 
-/** Enough to fill most windows. They are drawn first. */
+/** Enough to fill most windows. They are drawn first, with all that are unread. */
 const FIRST_ROWS = 12
 /** Until then they have been painted, and whatever came meanwhile has had its turn. */
 const OLDER_AFTER_MS = 50
@@ -32,7 +32,8 @@ function newestRows(rows: RunEntry<DecryptedMessage>[]) {
     room -= item.attachments_count > 0 ? ROWS_OF_PICTURE : 1
     return room <= 0
   })
-  return rows.slice(Math.max(from, 0))
+  const unread = rows.findIndex(({ item }) => item.status === 'new')
+  return rows.slice(Math.max(unread < 0 ? from : Math.min(from, unread), 0))
 }
 
 export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'lineGone' | 'actions'> {

@@ -1,5 +1,5 @@
 import './chatLog.css'
-import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
 import { ArrowDownIcon } from '#ui/icons/icons.ts'
@@ -19,8 +19,8 @@ export interface ChatLogProps {
 }
 
 /**
- * The scrolling list of a chat. It stays at its end while messages arrive, unless the person has scrolled up: then the
- * view holds still and a button leads to what is new.
+ * The scrolling list of a chat. It stays at its end while messages arrive, unless the person has scrolled up, or the
+ * unread ones no longer fit: then the view holds still, with the first of them on top, and a button leads to what is new.
  */
 export function ChatLog({ label, newestKey, newestIsOwn = false, children }: ChatLogProps) {
   // The scroller is a reversed column, so position 0 is the end and the browser itself keeps it there.
@@ -29,9 +29,18 @@ export function ChatLog({ label, newestKey, newestIsOwn = false, children }: Cha
   const isAway = left !== null
   const toEnd = () => scroller.current?.scrollTo({ top: 0 })
 
-  useLayoutEffect(() => {
-    if (newestIsOwn) scroller.current?.scrollTo({ top: 0 })
-  }, [newestKey, newestIsOwn])
+  const follow = useEffectEvent(() => {
+    const view = scroller.current
+    if (newestIsOwn) view?.scrollTo({ top: 0 })
+    const [first, next] = view?.querySelectorAll('[data-unread]') ?? []
+    if (!view || !first || !next || isAway || newestIsOwn) return
+    const above = view.getBoundingClientRect().top - first.getBoundingClientRect().top
+    if (above <= 0) return
+    setLeft({ atKey: undefined })
+    // Any closer to the end, the button would be gone again.
+    view.scrollBy({ top: -Math.max(above, NEAR_END_PX + 1) })
+  })
+  useLayoutEffect(() => follow(), [newestKey, newestIsOwn])
 
   return (
     <div className="kivo-chat-log">
@@ -62,15 +71,18 @@ export interface ChatRowProps {
   side: BubbleSide
   /** Not the first of its run. */
   continues?: boolean
+  /** Nobody here has seen it yet. */
+  unread?: boolean
   /** The bubble. */
   children: ReactNode
   /** A caption under the bubble. */
   below?: ReactNode
 }
 
-export function ChatRow({ side, continues = false, children, below }: ChatRowProps) {
+export function ChatRow({ side, continues = false, unread = false, children, below }: ChatRowProps) {
   return (
     <div
+      data-unread={unread || undefined}
       className={cx(
         'kivo-chat-log__row',
         side === 'right' && 'kivo-chat-log__row--right',
