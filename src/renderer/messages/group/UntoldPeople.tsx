@@ -26,7 +26,10 @@ export function UntoldPeople({ missed, late, sharing, perhaps, otherClock, incom
       <People title="They don’t get this text. Call them:" people={missed} />
       <People title="This text may reach them too late. Call them:" people={late} />
       <People title="One text goes to each phone and names one visit. Tell them the others:" people={sharing} />
-      <People title="Their visit names no clinician on your team, so they may not get this text:" people={perhaps} />
+      <People
+        title="Their visit names no clinician on your team, so they may not get this text. Call them if they come to see this clinician:"
+        people={perhaps}
+      />
       <People title="Their calendar is in another time zone, so the text may name another hour:" people={otherClock} />
       {incomplete && (
         <GroupAlert>Some calendars couldn’t be read. Look at the schedule for others who are booked.</GroupAlert>
