@@ -36,6 +36,13 @@ test.each([
     word: 'Not working',
     missing: 'Texting isn’t on yet',
   },
+  {
+    why: 'the line of some visits can’t text yet',
+    given: { ...message(false, true), key: 'appointment_emails' as const },
+    facts: { canText: true, silentCalendars: ['Main line'] },
+    word: 'On',
+    missing: 'Not every line can text yet',
+  },
   { why: 'nothing is picked', given: message(false, false), word: 'Not working', missing: 'Nothing picked' },
   { why: 'it also tags', given: { ...message(false, false), doesMore: true }, word: 'On' },
   {

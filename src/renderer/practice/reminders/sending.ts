@@ -1,5 +1,6 @@
 import { EMAIL_SETTINGS_PATH, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import type { BuiltinKey } from '#shared/email/emailAutomations.ts'
+import { andList } from '#shared/values/words.ts'
 
 /** Why a message doesn't go out, or leads nowhere. */
 export interface Missing {
@@ -25,6 +26,8 @@ export interface SendingFacts {
   needEmailSetup?: readonly BuiltinKey[] | undefined
   /** Whether any line of the practice can text. */
   canText?: boolean | undefined
+  /** Lines with a booking calendar that can't text while others can. What is sent about a visit goes from its own line. */
+  silentCalendars?: readonly string[] | undefined
 }
 
 interface AutomaticMessage {
@@ -56,15 +59,22 @@ const NO_TEXTS: Missing = {
   action: 'Turn on texting',
   path: TEXTING_PATH,
 }
+const noTextsFor = (calendars: readonly string[]): Missing => ({
+  ...NO_TEXTS,
+  text: 'Not every line can text yet',
+  detail: `Clients booked on ${andList(calendars)} get nothing by text until that line can.`,
+})
 const NO_CHANNEL: Missing = { text: 'Nothing picked', detail: 'Pick email or text first.' }
 
 /** Whether something that Kivo sends by itself goes out right now. */
-export function sendingOf(message: AutomaticMessage, { emailPaused, needEmailSetup, canText }: SendingFacts): Sending {
+export function sendingOf(message: AutomaticMessage, facts: SendingFacts): Sending {
+  const { emailPaused, needEmailSetup, canText, silentCalendars = [] } = facts
   const { key, on, channels, broken, doesMore = false } = message
   if (!on) return { word: 'Off', missing: null }
   const email = emailPaused ? EMAIL_PAUSED : key && needEmailSetup?.includes(key) ? NO_EMAIL : null
-  const texts = canText === false ? NO_TEXTS : null
-  const ways = [...(channels.email ? [email] : []), ...(channels.sms ? [texts] : []), ...(doesMore ? [null] : [])]
+  const isPartly = key === 'appointment_emails' && canText !== false && silentCalendars.length > 0
+  const texts = isPartly ? [noTextsFor(silentCalendars), null] : [canText === false ? NO_TEXTS : null]
+  const ways = [...(channels.email ? [email] : []), ...(channels.sms ? texts : []), ...(doesMore ? [null] : [])]
   const missing = ways.length === 0 ? NO_CHANNEL : (ways.find((one) => one !== null) ?? null)
   if (!ways.includes(null)) return { word: 'Not working', missing }
   return broken ? { word: 'Not working', missing: broken } : { word: 'On', missing }

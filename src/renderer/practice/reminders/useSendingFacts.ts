@@ -1,7 +1,17 @@
 import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { readCalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
+import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import type { SendingFacts } from './sending.ts'
+
+async function silentCalendarsAmong(lines: readonly LineRecord[]): Promise<string[]> {
+  const silent = lines.filter(({ sms_enabled }) => !sms_enabled)
+  if (silent.length === lines.length) return []
+  const calendars = await Promise.all(silent.map(({ id }) => readCalendarSettings(id).catch(() => null)))
+  return silent.filter((_line, place) => calendars[place]?.config).map((line) => nameOfLine(line))
+}
 
 async function readFacts(): Promise<SendingFacts> {
   const { emailAutomations, lines } = window.kivo
@@ -17,6 +27,7 @@ async function readFacts(): Promise<SendingFacts> {
         ? messages.builtins?.filter((one) => one.needs_email_setup).map(({ key }) => key)
         : undefined,
     canText: all ? all.some(({ sms_enabled }) => sms_enabled) : undefined,
+    silentCalendars: all ? await silentCalendarsAmong(all) : undefined,
   }
 }
 

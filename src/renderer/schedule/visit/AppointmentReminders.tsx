@@ -54,6 +54,8 @@ export function AppointmentReminders({ item, now, canText }: AppointmentReminder
         const { isText, isAhead, title, tone, line, reason } = reminderRow(reminder, now, {
           ...facts,
           canText: canText ?? facts.canText,
+          // Those are other visits' lines.
+          silentCalendars: [],
         })
         const obstacle = isAhead && (isText ? text : email).reason
         return (
