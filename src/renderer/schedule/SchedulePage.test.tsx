@@ -484,6 +484,21 @@ test('whom a colleague has booked from the waitlist meanwhile isn’t booked aga
   expect(book).not.toHaveBeenCalled()
 })
 
+test('who books a video visit on a line that can’t text reads that the client gets no link', async () => {
+  const waiting = WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
+  const data = { ...CALENDAR.data, video_link: 'https://meet.example/dana' }
+  open(
+    { openWaitlist: true },
+    {
+      lines: { getScheduling: async () => ({ ...CALENDAR, data }) },
+      schedule: { waitlist: async () => waiting, openTimes: async () => ({ closed: false, slots: [] }) },
+    },
+  )
+  await press('Book')
+  await press('Video', 'radio')
+  expect(await screen.findByText(/gets no text with this link, so send it yourself/)).toBeTruthy()
+})
+
 test('whoever waits, and then books online, shows as booked in the open list', async () => {
   const client_phone = '+15035550142'
   const visits: ReturnType<typeof testAppointment>[] = []

@@ -162,7 +162,7 @@ function Times({ form, date, now }: FormProps & { date: string; now: number }) {
   )
 }
 
-function Where({ form: { calendar, video, linkText, linkError, choose } }: FormProps) {
+function Where({ form: { calendar, client, video, linkText, linkError, isTexted, choose } }: FormProps) {
   return (
     <div className="kivo-schedule__field">
       <p className="kivo-schedule__label">Where</p>
@@ -189,6 +189,9 @@ function Where({ form: { calendar, video, linkText, linkError, choose } }: FormP
           <p className="kivo-schedule__hint">
             {calendar?.name ?? 'This calendar'}’s video link. Change it for this visit only.
           </p>
+          {client && !isTexted && (
+            <p>{firstName(client.fullName) ?? 'The client'} gets no text with this link, so send it yourself.</p>
+          )}
         </>
       )}
     </div>

@@ -63,6 +63,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const { text } = useReach(client?.phone ?? null, { lineId: line?.id })
   // Nobody is texted by default before it is known that they want texts.
   const confirm = confirmChoice ?? text.may === 'yes'
+  const isTexted = confirm && !!line?.sms_enabled
   const firstDay = Math.max(today, opened.shownDay)
   const date = choice.date ?? dayChoices(firstDay, 21, calendar?.config).find(({ closed }) => !closed)?.date ?? null
   const times = useLoad({
@@ -132,7 +133,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       bookingAttempt(calendarId, client, {
         slot_start: slot.start,
         client_number: client.phone,
-        text_confirmation: confirm && !!line?.sms_enabled,
+        text_confirmation: isTexted,
         ...(client.email && { client_email: client.email }),
         ...(calendarLink && { modality: video ? 'virtual' : 'in_person' }),
         ...(link && link !== calendarLink && { video_link: link }),
@@ -171,6 +172,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     linkText,
     linkError: choice.linkError,
     confirm,
+    isTexted,
     setConfirm,
     busy: booking.busy,
     error: booking.error ?? (taken ? TIME_TAKEN : null),
