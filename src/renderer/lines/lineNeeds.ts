@@ -18,7 +18,7 @@ async function linesLostWith(userId: string, first: string, lines: readonly Serv
   return needsOfEach(theirs, async (line) => {
     if (await keyStaysWithout(line.id, [userId])) return null
     return {
-      text: `Only ${first} can open the texts and voicemails that came in on “${nameOfLine(line)}”. To keep them, choose who answers it before you remove ${first}, while Kivo is open on ${first}’s computer.`,
+      text: `Only ${first} can open the texts and voicemails that came in on “${nameOfLine(line)}”, and see who has booked there. To keep this, choose who answers it before you remove ${first}, while Kivo is open on ${first}’s computer.`,
       path: pathOf(line),
     }
   })

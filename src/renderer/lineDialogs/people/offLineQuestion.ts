@@ -17,7 +17,7 @@ export function lostKeyText({ keyStays }: Pick<LineWithout, 'keyStays'>, line: s
   if (keyStays) return null
   return keyStays === null
     ? `Kivo couldn’t check whether anybody else can open the texts and voicemails that came in on ${line}.`
-    : `Without ${who}, nobody can open the texts and voicemails that came in on ${line}. To keep them, first open Kivo on ${computer} and on that of somebody else on the line.`
+    : `Without ${who}, nobody can open the texts and voicemails that came in on ${line}, or see who has booked there. To keep this, first open Kivo on ${computer} and on that of somebody else on the line.`
 }
 
 /** Asked before somebody is taken off a line. Null where nothing is lost with them. */
