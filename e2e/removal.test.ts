@@ -46,7 +46,7 @@ test('a colleague who holds one of everything leaves, then a line with visits go
     'Sam gets the new client inquiries that need a person.',
     `The automation “${flow?.name}” emails Sam about new submissions and asks clients to reply to Sam.`,
     'Callers in crisis on Front desk are put through to Sam first.',
-    'Sam is the clinician of 2 clients.',
+    'Sam is the clinician of 2 clients: Jordan Ellis and Theo Alvarez.',
     /^Sam has \d+ upcoming visit/,
     /^\d+ scheduled texts? from Front desk will still go out\. Check that none promises a time with Sam/,
   ])

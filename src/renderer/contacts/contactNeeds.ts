@@ -1,7 +1,7 @@
 import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
-import type { PersonRecord } from '#shared/clients/contacts.ts'
-import { firstName, plural } from '#shared/values/words.ts'
+import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
+import { andList, firstName, plural } from '#shared/values/words.ts'
 
 import { scheduledTo } from './scheduledTo.ts'
 import { visitWhen } from './story/storyWords.ts'
@@ -35,9 +35,12 @@ export const contactNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'contact') return scheduledTexts(thing.person)
   if (thing.kind === 'visits') return textsAboutVisits(thing.clients.flatMap(({ clientPhone }) => clientPhone ?? []))
   if (thing.kind !== 'colleague') return []
-  const theirs = (await window.kivo.people.list()).filter(({ assigned_to }) => assigned_to === thing.id)
+  const theirs = (await window.kivo.people.list()).filter(
+    ({ assigned_to, status }) => assigned_to === thing.id && status !== 'closed',
+  )
   if (theirs.length === 0) return []
-  return [
-    { text: `${firstName(thing.name)} is the clinician of ${plural(theirs.length, 'client')}.`, path: '/contacts' },
-  ]
+  // Contacts can't be listed by clinician, and one who has left shows nowhere.
+  const names = andList(theirs.map(displayName).toSorted((one, other) => one.localeCompare(other)))
+  const clients = plural(theirs.length, 'client')
+  return [{ text: `${firstName(thing.name)} is the clinician of ${clients}: ${names}.`, path: '/contacts' }]
 }
