@@ -400,6 +400,25 @@ test('a line whose key went with a lost computer gets a new one at the next unlo
   }, soon)
 })
 
+test('a newcomer whom a colleague lets in also gets their own line’s key from the only computer that has it', async () => {
+  const { service, page } = await atTheDesk({ hasScreens: false })
+  const { world } = service
+  for (const sub of ['kivo:nora', 'kivo:lee'])
+    world.records.memberships.push({ sub, practiceId: 'willow', role: 'member' })
+  for (const { id, members } of lineRecords(world))
+    if (id === 'willow-front') members.push('kivo:nora', 'kivo:lee')
+    else if (id === 'willow-dana') members.push('kivo:lee')
+  const colleague = playPhone(service, 'kivo:nora')
+  await run(page, `deviceLinks.approve('${await colleague.ask()}', ['willow-front'])`)
+  await vi.waitFor(() => expect(colleague.handed('willow-front')).toEqual([1]), soon)
+
+  const newcomer = playPhone(service, 'kivo:lee')
+  const device = world.records.devices.at(-1)
+  if (!device) throw new Error('There is no phone')
+  await colleague.approve(await newcomer.ask(), 'willow-front', device)
+  await vi.waitFor(() => expect(newcomer.handed('willow-dana')).toEqual([1]), soon)
+})
+
 test('any colleague can help somebody without a line who forgets their password, before they were let in or later', async () => {
   const { service, page } = await atTheDesk({ hasScreens: false })
   for (const line of lineRecords(service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')

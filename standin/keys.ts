@@ -381,6 +381,7 @@ function linkRoutes(world: World) {
         })
       // Only a linked device is handed the keys of e-mail addresses.
       tellOfWraps(world, caller.practiceId)
+      tellOfAnswer(world, request)
       return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'POST /link-requests/:id/deny': signedIn(world, ({ params }, caller) => {
@@ -389,11 +390,15 @@ function linkRoutes(world: World) {
         return refuse(404, 'LINK_REQUEST_NOT_FOUND')
       if (request.status !== 'waiting') return ok()
       request.status = 'denied'
+      tellOfAnswer(world, request)
       if (request.device_id !== caller.deviceId) recordLinkAnswer(world, caller, request, 'device_link_denied')
       return ok()
     }),
   } satisfies Partial<Record<keyof KeyApi, Handler>>
 }
+
+const tellOfAnswer = (world: World, { request_id, practiceId }: { request_id: string; practiceId: string }) =>
+  world.signal({ type: 'link_request_decided', request_id }, { practiceId })
 
 /** Someone left: their devices lose the scope, and whoever holds it is asked for the next version. */
 export function endMembership(world: World, sub: string, scope: Scope): void {

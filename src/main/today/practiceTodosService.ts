@@ -3,7 +3,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onKeyBackupChange } from '#main/keys/backup/recoveryCodesService.ts'
-import { keyBackup } from '#main/keys/keysService.ts'
+import { deviceLinksService, keyBackup } from '#main/keys/keysService.ts'
 import { idIn } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
@@ -19,6 +19,11 @@ export const practiceTodosService = createPracticeTodos({
 
 onSignal('practice_todos_changed', { event: () => ({ type: 'practice-todos' }) })
 onSignal('link_request_decided', {
+  // Whoever approved the computer may not be on all lines of its person, and only this one may have the others' keys.
+  run: async ({ request_id }) => {
+    if (request_id) await deviceLinksService.distributePendingMemberKeys()
+    return true
+  },
   event: ({ request_id }) => ({ type: 'practice-todos', requestId: idIn(request_id) }),
 })
 onKeyBackupChange(practiceTodosService.forgetBackupCheck)
