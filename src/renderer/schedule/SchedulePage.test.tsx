@@ -295,13 +295,19 @@ test.each([
   ['sam@example.com', 'Front desk', { mine: false }],
   ['nora@example.com', 'Front desk', {}],
   ['dana@example.com', 'Dana', { members: [{ user_id: 'dana' }] }],
+  // Dana has left, and nobody else answers her line.
+  ['kim@example.com', 'Front desk', { members: [{ user_id: 'kim' }] }],
 ])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name, fields) => {
   const direct = { ...LINES[1], ...fields } as LineRecord
+  const staff = [
+    { user_id: 'dana', email: 'dana@example.com', role: 'member' },
+    { user_id: 'kim', email: 'kim@example.com', name: 'Kim Alder', role: 'owner' },
+  ]
   open(
     { spine: true, lines: [direct, ...LINES.slice(0, 1)] },
     {
       auth: { getSession: async () => ({ user_email }) as never },
-      users: { list: async () => [{ user_id: 'dana', email: 'dana@example.com' }] as never },
+      users: { list: async () => staff },
       lineControls: { all: async () => [direct, LINES[0]] as never },
     },
   )

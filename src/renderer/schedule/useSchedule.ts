@@ -7,11 +7,12 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
-import { ownerIdOf } from '#renderer/lines/lineWords.ts'
+import { ownerIdOf, saysName } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { lineToTextFrom, type ServerLine } from '#shared/lines/lines.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/time/day.ts'
+import { firstName } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import type { OpenTime } from './booking/useNewAppointment.ts'
@@ -54,22 +55,25 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
 
 /**
  * This person’s own lines, and the direct ones of others, whose calendars are theirs. Many a person’s own line is listed as
- * shared, in the line-only build every one: whoever is alone on it has it to themselves.
+ * shared, in the line-only build every one: whoever is alone on it has it to themselves. An owner or admin is also alone on
+ * the line of a colleague who left or hasn’t joined yet, so only one that bears their name is theirs.
  */
 async function readOwnLines() {
   const { lineControls, users, auth } = window.kivo
   const [lines, staff, session] = await Promise.all([lineControls.all(), users.list(), auth.getSession()])
   const email = session?.user_email ?? ''
-  const me = staff.find((one) => sameEmail(one.email, email))?.user_id
+  const me = staff.find((one) => sameEmail(one.email, email))
   const isAlone = (line: ServerLine) => {
     const { people } = linePeople(line.members, staff, email)
     return ownerIdOf(line) === null && people.length === 1 && people[0]?.isMe
   }
+  const isMine = (line: ServerLine) =>
+    isAlone(line) && (me?.role === 'member' || saysName(line.display_name, firstName(me?.name) ?? ''))
   const direct = lines.filter((line) => ownerIdOf(line) !== null)
-  const own = direct.filter((line) => ownerIdOf(line) === me)
+  const own = direct.filter((line) => ownerIdOf(line) === me?.user_id)
   const idsOf = (some: ServerLine[]) => some.map(({ id }) => id)
   return {
-    own: idsOf(own.length > 0 ? own : lines.filter(isAlone)),
+    own: idsOf(own.length > 0 ? own : lines.filter(isMine)),
     others: idsOf(direct.filter((line) => !own.includes(line))),
   }
 }
