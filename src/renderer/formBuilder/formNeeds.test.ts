@@ -52,16 +52,19 @@ test('whoever is away for days reads which forms nobody else gets', async () => 
 
 test('whoever changes a video link reads which booking pages still give clients the former one', async () => {
   const id = 'https://video.example/old'
-  const linkOf: Record<string, string> = { 'First visit': id, 'Free call': 'https://video.example/calls' }
+  const both = ['in_person', 'virtual']
+  const stepOf: Record<string, object> = {
+    'First visit': { video_link: id, modality_options: both },
+    'Free call': { video_link: 'https://video.example/calls', modality_options: both },
+    'In the office': { video_link: id, modality_options: ['in_person'] },
+  }
   playKivo({
     lines: { listSendableLinks: async () => [{ id: 'First visit', has_scheduling: true }] as never },
     forms: {
       list: async () =>
-        ({ forms: Object.keys(linkOf).map((name) => ({ form_id: name, name, is_enabled: true })) }) as never,
+        ({ forms: Object.keys(stepOf).map((name) => ({ form_id: name, name, is_enabled: true })) }) as never,
       getConfig: async (form) =>
-        ({
-          form_spec: { elements: [{ type: 'scheduling', scheduling_config: { video_link: linkOf[form] } }] },
-        }) as never,
+        ({ form_spec: { elements: [{ type: 'scheduling', scheduling_config: stepOf[form] }] } }) as never,
     },
   })
   expect((await formNeeds({ kind: 'videoLink', id })).map(({ text }) => text)).toEqual([

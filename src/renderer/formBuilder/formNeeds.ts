@@ -118,7 +118,11 @@ export const formNeeds: NeedSource = async (thing) => {
     ])
   if (thing.kind === 'videoLink')
     return bookingForms(({ settings }, name) => [
-      settings.video_link === thing.id && { text: `The form ${name} still gives clients the former link.` },
+      // A form keeps its link while it offers no video visits.
+      settings.video_link === thing.id &&
+        textsIn(settings.modality_options).includes('virtual') && {
+          text: `The form ${name} still gives clients the former link.`,
+        },
     ])
   if (thing.kind === 'practiceHours')
     return bookingForms((form, name) => {
