@@ -53,10 +53,11 @@ export const followUps = createFollowUps({
     contactLookups.clients().catch(() => (phone: string) => ({ id: null, phones: [phone], isShared: true })),
   colleagues: async () => {
     const me = namesOf(await getActiveSession.run().catch(() => null)) ?? []
-    const current = currentLineIds()
+    // Read once, as a list of calls asks for each of them.
+    const people = new Map(currentLineIds().map((id) => [id, linesStore.members(id).map(({ user_id }) => user_id)]))
     return (lineId) => {
-      const people = current.includes(lineId) ? linesStore.members(lineId) : []
-      return people.length > 0 ? people.map(({ user_id }) => user_id).filter((one) => !me.includes(one)) : null
+      const onLine = people.get(lineId) ?? []
+      return onLine.length > 0 ? onLine.filter((one) => !me.includes(one)) : null
     }
   },
 })
