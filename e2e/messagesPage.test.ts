@@ -121,6 +121,8 @@ test('a conversation opens at the first unread text if they don’t all fit, and
   await button(page, 'New messages').waitFor()
   expect(await placeOf('Tonight 0.')).toBeGreaterThanOrEqual(0)
   expect(await placeOf('Tonight 0.')).toBeLessThan(60)
+  await page.mouse.move(700, 300)
+  await rowOf(page, 'unread. Tonight 39.').hover()
 
   await page.keyboard.type('I’m calling you now\n')
   await rowOf(page, 'You: I’m calling you now').waitFor()

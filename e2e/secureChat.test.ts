@@ -169,10 +169,13 @@ test('a chat ends before its line is given up, and what either side never read s
   expect(chats).toContainEqual(expect.objectContaining({ status: 'closed', unread_count: 1 }))
 })
 
-test('a message sent while the computer was offline is fetched without the page, and shows as unread', async () => {
+test('a message sent while the computer was offline shows as unread, until it is seen below what a colleague answered', async () => {
   const { service, page, invite } = await withInviteDialog()
-  const client = playSecureChat(service.world, await invite())
+  const link = await invite()
+  const client = playSecureChat(service.world, link)
   await go(page, '/help')
+  const colleague = playSecureChat(service.world, link, 'provider')
+  for (let at = 0; at < 20; at += 1) for (const one of [client, colleague]) one.write(`Thursday ${at}?`)
   service.signal.drop()
   await vi.waitFor(() => expect(service.signal.listening()).toBe(0), soon)
   const asked = service.router.seen.length

@@ -13,14 +13,15 @@ const isInFront = (): boolean => document.visibilityState === 'visible' && docum
 /**
  * Calls `mark` once somebody has seen the newest item of what is open. A window in front proves nothing: it takes the
  * click that opened it, or the mouse or keyboard used since the item came. `newest` is null where there is none, and
- * undefined while nothing is shown.
+ * undefined while nothing is shown. Where it may be scrolled out of view, the returned function has to hear of that.
  */
 export function useSeen(
   opened: string,
   newest: string | number | null | undefined,
   mark: () => Promise<unknown>,
-): void {
+): (isInView: boolean) => void {
   const opening = useRef({ opened: '', at: 0, isShown: false })
+  const view = useRef({ isInView: true, onceInView: () => {} })
   const run = useEffectEvent(mark)
 
   useEffect(() => {
@@ -35,11 +36,16 @@ export function useSeen(
     let stop = () => {}
     let isOver = false
     const waitForUse = (since: number) => {
-      if (!isOver) stop = whenUsedSince(since, () => void markIfSeen())
+      if (!isOver) stop = whenUsedSince(since, markIfSeen)
     }
     // Whatever fails, or comes while another window is in front, waits for the next input.
     const tryAgain = () => waitForUse(Date.now() + 1)
-    const markIfSeen = () => (isInFront() ? run().catch(tryAgain) : tryAgain())
+    function markIfSeen() {
+      if (isOver) return
+      if (!view.current.isInView) view.current.onceInView = markIfSeen
+      else if (isInFront()) void run().catch(tryAgain)
+      else tryAgain()
+    }
 
     waitForUse(isShown && Date.now() - at > OPENED_MS ? Date.now() : at - OPENING_MS)
     return () => {
@@ -47,4 +53,10 @@ export function useSeen(
       stop()
     }
   }, [opened, newest])
+
+  return (isInView) => {
+    const { onceInView } = view.current
+    view.current = { isInView, onceInView: isInView ? () => {} : onceInView }
+    if (isInView) onceInView()
+  }
 }

@@ -74,12 +74,14 @@ export interface SecureChatThreadProps {
 
 /** Needs a `key` per session. */
 export function SecureChatThread({ session, title, line, onSessionClosed }: SecureChatThreadProps) {
-  const { page, status, markEnded, photoSends, sendPhoto, sendAgain } = useSecureThread(session)
+  const { page, onAtEnd, status, markEnded, photoSends, sendPhoto, sendAgain } = useSecureThread(session)
   const [photo, setPhoto] = useState<OpenedPhoto | null>(null)
   const [sentHere, setSentHere] = useState<string | null>(null)
   const today = useNow('day').getTime()
   const messages = page.data?.messages ?? NO_MESSAGES
   const newest = messages.at(-1)?.message_id
+  // What a colleague has answered was never opened here, and isn't new all the same.
+  const answered = messages.findLastIndex(({ direction }) => direction === 'provider')
   const gap = page.failed || page.stale ? 'unreachable' : page.data?.gap
   const isOpen = status !== 'closed'
   const runs = chatRuns(
@@ -117,18 +119,19 @@ export function SecureChatThread({ session, title, line, onSessionClosed }: Secu
             )}
           </div>
         ) : (
-          <ChatLog label="Secure chat messages" newestKey={newest} newestIsOwn={newest === sentHere}>
+          <ChatLog label="Secure chat messages" newestKey={newest} newestIsOwn={newest === sentHere} onAtEnd={onAtEnd}>
             <ChatChip>
               <LockIcon size={12} />
               {SECURE_TOP_NOTE}
             </ChatChip>
-            {runs.map(({ item, newDay, first, last }) => (
+            {runs.map(({ item, newDay, first, last }, at) => (
               <Fragment key={item.message_id}>
                 {newDay && <ChatChip>{dayLabel(item.timestamp, today)}</ChatChip>}
                 <SecureMessageRow
                   message={item}
                   first={first}
                   last={last}
+                  unread={at > answered && item.read_at === null}
                   photoSend={photoSends[item.message_id]}
                   onRetry={isOpen ? sendAgain : undefined}
                   onOpenPhoto={setPhoto}

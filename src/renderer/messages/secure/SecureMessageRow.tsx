@@ -18,6 +18,7 @@ interface SecureMessageRowProps {
   message: SecureChatMessage
   first: boolean
   last: boolean
+  unread: boolean
   photoSend: PhotoSend | undefined
   /** Absent once the chat has ended. */
   onRetry: ((message: SecureChatMessage) => void) | undefined
@@ -50,7 +51,7 @@ function SendProblem({
 }
 
 export const SecureMessageRow = memo(function SecureMessageRow(props: SecureMessageRowProps) {
-  const { message, first, last, photoSend, onOpenPhoto } = props
+  const { message, first, last, unread, photoSend, onOpenPhoto } = props
   const { body, image, timestamp } = message
   const own = message.direction === 'provider'
   const side = own ? 'right' : 'left'
@@ -61,7 +62,7 @@ export const SecureMessageRow = memo(function SecureMessageRow(props: SecureMess
     <ChatRow
       side={side}
       continues={!first}
-      unread={!own && message.read_at === null}
+      unread={unread}
       below={(status === 'failed' || status === 'unconfirmed') && <SendProblem {...props} />}
     >
       <ChatBubble

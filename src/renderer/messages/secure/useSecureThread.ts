@@ -59,7 +59,7 @@ export function useSecureThread(session: SecureChatSession) {
   // What the client never read waits as well, until somebody here has seen that.
   const newest = shown?.messages.findLast(({ direction }) => status === 'closed' || direction === 'patient')
   const { message_id = status === 'closed' ? session_id : null, timestamp = 0 } = newest ?? {}
-  useSeen(session_id, shown && message_id, () => markRead(session_id, timestamp))
+  const onAtEnd = useSeen(session_id, shown && message_id, () => markRead(session_id, timestamp))
 
   const sendPhoto = useCallback(
     async (messageId: string) => {
@@ -88,5 +88,5 @@ export function useSecureThread(session: SecureChatSession) {
     image ? void sendPhoto(message_id) : resendText.run(body),
   )
 
-  return { page, status, markEnded: () => advance('closed'), photoSends, sendPhoto, sendAgain }
+  return { page, onAtEnd, status, markEnded: () => advance('closed'), photoSends, sendPhoto, sendAgain }
 }

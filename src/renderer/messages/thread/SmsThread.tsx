@@ -99,6 +99,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
                 phone={phone}
                 messages={messages}
                 showOlder={thread.showOlder}
+                onAtEnd={thread.onAtEnd}
                 name={name}
                 saved={saved}
                 refused={block?.kind === 'refusal'}

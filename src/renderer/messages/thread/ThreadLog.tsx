@@ -43,6 +43,7 @@ export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' |
   messages: DecryptedMessage[]
   /** Null when all that are stored here are shown. */
   showOlder: (() => Promise<void>) | null
+  onAtEnd: (isAtEnd: boolean) => void
 }
 
 export function ThreadLog({
@@ -50,6 +51,7 @@ export function ThreadLog({
   phone,
   messages,
   showOlder,
+  onAtEnd,
   name,
   saved,
   refused,
@@ -81,7 +83,12 @@ export function ThreadLog({
   const newest = shown.findLast(({ status }) => status !== 'scheduled')
 
   return (
-    <ChatLog label={`Texts with ${name}`} newestKey={newest?.id} newestIsOwn={!!sending && newest === sending.bubble}>
+    <ChatLog
+      label={`Texts with ${name}`}
+      newestKey={newest?.id}
+      newestIsOwn={!!sending && newest === sending.bubble}
+      onAtEnd={onAtEnd}
+    >
       {rows.length === 0 && !readsHistory && <ChatChip>No texts with {name} yet.</ChatChip>}
       {readsHistory && !showOlder && <ChatChip>{loadErrorCopy('texts').filling}</ChatChip>}
       {isWhole && showOlder && <ShowOlder what="texts" load={showOlder} />}

@@ -43,7 +43,7 @@ export function useThread({ id, line_id }: ConversationRecord) {
   const covered = useCovered()
   const shown = covered || thread.stale ? undefined : thread.data
   const newest = shown?.findLast(({ direction }) => direction === 'inbound')
-  useSeen(id, shown && (newest?.id ?? null), async () => newest && markSeen(newest))
+  const onAtEnd = useSeen(id, shown && (newest?.id ?? null), async () => newest && markSeen(newest))
 
   useLiveRefresh(() => window.kivo.messages.retryFailed({ unasked: true }).catch(() => {}), { pollMs: false })
   async function showOlder(): Promise<void> {
@@ -51,7 +51,7 @@ export function useThread({ id, line_id }: ConversationRecord) {
     await thread.reload()
     setMost(limit.current)
   }
-  return { ...thread, showOlder: (thread.data?.length ?? 0) >= most ? showOlder : null }
+  return { ...thread, onAtEnd, showOlder: (thread.data?.length ?? 0) >= most ? showOlder : null }
 }
 
 async function markSeen(newest: DecryptedMessage): Promise<void> {

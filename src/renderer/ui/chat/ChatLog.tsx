@@ -15,6 +15,8 @@ export interface ChatLogProps {
   newestKey?: string | undefined
   /** The person has just sent the newest message from this pane, so they want to see it wherever they had scrolled. */
   newestIsOwn?: boolean
+  /** Hears whether the newest message is in view. */
+  onAtEnd?: (isAtEnd: boolean) => void
   children: ReactNode
 }
 
@@ -22,21 +24,26 @@ export interface ChatLogProps {
  * The scrolling list of a chat. It stays at its end while messages arrive, unless the person has scrolled up, or the
  * unread ones no longer fit: then the view holds still, with the first of them on top, and a button leads to what is new.
  */
-export function ChatLog({ label, newestKey, newestIsOwn = false, children }: ChatLogProps) {
+export function ChatLog({ label, newestKey, newestIsOwn = false, onAtEnd, children }: ChatLogProps) {
   // The scroller is a reversed column, so position 0 is the end and the browser itself keeps it there.
   const scroller = useRef<HTMLDivElement>(null)
   const [left, setLeft] = useState<{ atKey: string | undefined } | null>(null)
   const isAway = left !== null
   const toEnd = () => scroller.current?.scrollTo({ top: 0 })
+  function leave(next: typeof left) {
+    setLeft(next)
+    onAtEnd?.(next === null)
+  }
 
   const follow = useEffectEvent(() => {
     const view = scroller.current
     if (newestIsOwn) view?.scrollTo({ top: 0 })
     const [first, next] = view?.querySelectorAll('[data-unread]') ?? []
-    if (!view || !first || !next || isAway || newestIsOwn) return
-    const above = view.getBoundingClientRect().top - first.getBoundingClientRect().top
-    if (above <= 0) return
-    setLeft({ atKey: undefined })
+    if (!view || isAway) return
+    const isLong = first && next && !newestIsOwn
+    const above = isLong ? view.getBoundingClientRect().top - first.getBoundingClientRect().top : 0
+    if (above <= 0) return onAtEnd?.(true)
+    leave({ atKey: undefined })
     // Any closer to the end, the button would be gone again.
     view.scrollBy({ top: -Math.max(above, NEAR_END_PX + 1) })
   })
@@ -52,7 +59,7 @@ export function ChatLog({ label, newestKey, newestIsOwn = false, children }: Cha
         tabIndex={0}
         onScroll={({ currentTarget }) => {
           const away = currentTarget.scrollTop < -NEAR_END_PX
-          if (away !== isAway) setLeft(away ? { atKey: newestKey } : null)
+          if (away !== isAway) leave(away ? { atKey: newestKey } : null)
         }}
       >
         <div className="kivo-chat-log__rows">{children}</div>
