@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { useSecureDraft } from '#renderer/messages/secure/useSecureDraft.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -93,7 +94,7 @@ test.each([
   expect([to, isReply]).toEqual([ana, false])
 })
 
-test('somebody who was never texted can be invited to a secure chat', async () => {
+test('somebody who was never texted can be invited to a secure chat, which takes along what was typed', async () => {
   const created = { session_id: 's1', invite_url: 'https://chat/s/s1#k=1' }
   const onSecureChat = vi.fn<() => void>()
   playKivo({ secureChat: { createSession: async () => created, sendInviteSms: async () => ({ ok: true }) } })
@@ -102,7 +103,9 @@ test('somebody who was never texted can be invited to a secure chat', async () =
       <NewText {...TO_MAYA} onSecureChat={onSecureChat} />
     </KivoThemeProvider>,
   )
+  fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'Your results are back' } })
   fireEvent.click(screen.getByRole('button', { name: 'Start a secure chat' }))
   fireEvent.click(await screen.findByRole('button', { name: 'Send invite' }))
   await waitFor(() => expect(onSecureChat).toHaveBeenCalledWith('s1'))
+  expect(renderHook(() => useSecureDraft('s1', [])).result.current.text).toBe('Your results are back')
 })

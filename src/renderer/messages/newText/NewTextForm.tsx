@@ -2,6 +2,7 @@ import { Select } from 'antd'
 import { useId, useRef, useState, type ReactNode } from 'react'
 
 import { SecureChatInviteModal } from '#renderer/messages/secure/SecureChatInviteModal.tsx'
+import { beginSecureDraft } from '#renderer/messages/secure/useSecureDraft.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineWithNumber } from '#renderer/messages/texting/lineName.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
@@ -150,7 +151,10 @@ export function NewTextForm({ to, textingLines, line, onLine, onSecureChat, ...r
           lines={textingLines}
           patientPhone={only}
           lineId={line.id}
-          onSessionCreated={onSecureChat}
+          onSessionCreated={(sessionId) => {
+            beginSecureDraft(sessionId, body)
+            onSecureChat(sessionId)
+          }}
         />
       )}
     </>

@@ -13,6 +13,10 @@ interface Draft {
 /** By session id. In memory only, and outside the pane, so that a look at another chat loses nothing. */
 const drafts = createDraftStore<Record<string, Draft>>({})
 
+/** Takes along what was written elsewhere. */
+export const beginSecureDraft = (sessionId: string, text: string): void =>
+  drafts.set((all) => ({ ...all, [sessionId]: { text } }))
+
 export function useSecureDraft(sessionId: string, messages: SecureChatMessage[]) {
   const draft = useStore(drafts, (all) => all[sessionId])
   const change = (next: (current: Draft) => Draft) =>
