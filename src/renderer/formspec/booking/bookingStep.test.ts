@@ -123,6 +123,16 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     expect(values().b).toMatchObject({ slot_start: '2026-03-03T09:00:00', hold_id: 'hold1' })
   })
 
+  test('a step that only offers video visits books one, and gives the client the link', async () => {
+    const video: Partial<SchedulingConfig> = { modality_options: ['virtual'], video_link: 'https://video.example/dana' }
+    const { press, values, draw, page } = await showStep({ look, holdSlot: undefined }, video)
+    await press('9:00 am')
+    expect(values().b).toMatchObject({ modality: 'virtual' })
+    draw({ state: 'success' })
+    const links = page.queryAllByRole('link', { name: 'Join the video visit' })
+    expect(links).toHaveLength(look === 'client-v2' ? 1 : 0)
+  })
+
   test('a late hold overwrites neither the waitlist nor a new provider', async () => {
     const { press, holds, values, releaseSlot } = await showStep({ look })
     await press('9:00 am')

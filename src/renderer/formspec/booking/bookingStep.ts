@@ -40,7 +40,8 @@ export function createBookingStep(
   // A linked step has only a copy of its calendar's hours, from the day on which it was linked.
   const isLinked = linkedCalendarId(config) !== null && fetchSlots !== undefined
   const ownDays = isLinked ? [] : bookableDates(config)
-  const visitTypes = visitOptions(config).length > 1 ? visitOptions(config) : []
+  const visitKinds = visitOptions(config)
+  const visitTypes = visitKinds.length > 1 ? visitKinds : []
   const offersProviders = (config.clinician_subs?.length ?? 0) > 1
   const earlierPick = chosen()
 
@@ -51,7 +52,8 @@ export function createBookingStep(
 
   const state = {
     day: firstDay(),
-    visitType: oneOf(visitTypes, answer().modality) ?? visitTypes[0],
+    // The only type isn't asked about. Without it in the answer, nobody would learn that the client comes by video.
+    visitType: oneOf(visitKinds, answer().modality) ?? visitKinds[0],
     provider: (offersProviders && textOrNull(answer().clinician_sub)) || undefined,
     /** Null while they load. */
     providers: (offersProviders && fetchClinicians ? null : []) as BookingClinician[] | null,
