@@ -129,8 +129,7 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     await press('9:00 am')
     expect(values().b).toMatchObject({ modality: 'virtual' })
     draw({ state: 'success' })
-    const links = page.queryAllByRole('link', { name: 'Join the video visit' })
-    expect(links).toHaveLength(look === 'client-v2' ? 1 : 0)
+    expect(page.getByRole('link', { name: 'Join the video visit' }).getAttribute('href')).toBe(video.video_link)
   })
 
   test('a late hold overwrites neither the waitlist nor a new provider', async () => {

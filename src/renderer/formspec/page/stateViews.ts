@@ -62,7 +62,7 @@ export function renderSuccessState(spec: FormSpec, options: SuccessOptions): HTM
   const confirmNote =
     pendingConfirmation &&
     h('p', 'kivo-state-view__message kivo-state-view__message--confirm', STATE_COPY.confirmSubscription)
-  const outcome = look === 'client-v2' && renderBookingOutcome(spec.elements, values, practiceName, confirmNote, onward)
+  const outcome = renderBookingOutcome(spec.elements, values, practiceName, confirmNote, onward)
   if (outcome) return outcome
 
   const { success } = spec.states
