@@ -9,7 +9,7 @@ export const RULE_MESSAGES = {
   whole: 'Enter a whole number.',
   number: 'Enter a number.',
   phone: 'Enter a valid phone number.',
-  phone_digits: 'Enter a {n}-digit phone number.',
+  phone_digits: 'Enter a {n}-digit phone number, or start with + and your country code.',
 }
 
 export const CHECK_COPY = {
