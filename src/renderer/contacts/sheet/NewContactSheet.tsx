@@ -31,6 +31,7 @@ import { useFocusBack } from '#ui/useFocusBack.ts'
 import {
   checkForm,
   formOf,
+  furtherPhones,
   inputOf,
   mayBeOnePerson,
   replacedEmail,
@@ -197,6 +198,22 @@ export function NewContactSheet(props: NewContactSheetProps) {
               lines={props.lines}
             />
           )}
+          {contact &&
+            furtherPhones(form, opened, contact).map((phone) => (
+              <OldNumber
+                key={phone}
+                admin={props.admin}
+                contact={contact}
+                others={others}
+                phone={phone}
+                isFurther
+                kept={!form.lostPhones.includes(phone)}
+                onChange={(kept) =>
+                  edit({ lostPhones: [...form.lostPhones.filter((one) => one !== phone), ...(kept ? [] : [phone])] })
+                }
+                lines={props.lines}
+              />
+            ))}
           {/* The new contact itself arrives in the list just before its save resolves. */}
           {taken && !save.busy && (
             <div className="kivo-new-contact-sheet__taken" role="status">

@@ -23,13 +23,15 @@ interface OldNumberProps {
   contact: PersonRecord
   others: readonly PersonRecord[]
   phone: string
+  /** It stands beside the number in the field, so nothing changes while it is kept. */
+  isFurther?: boolean
   kept: boolean
   onChange: (kept: boolean) => void
   lines: readonly KnownLine[]
 }
 
-/** Asks what becomes of a number that is being replaced, and says which reminders still go there. */
-export function OldNumber({ admin, contact, others, phone, kept, onChange, lines }: OldNumberProps) {
+/** Asks whether a number is still the contact's, and says which reminders still go there. */
+export function OldNumber({ admin, contact, others, phone, isFurther, kept, onChange, lines }: OldNumberProps) {
   const owners = usePastOwners()
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
   const { visits, unreadable } = useVisitsOf(wasTheirs, lines, NO_MEMBERS, contact)
@@ -43,11 +45,15 @@ export function OldNumber({ admin, contact, others, phone, kept, onChange, lines
     .map(({ start }) => visitWhen(start))
   const number = formatPhone(phone)
   const staying = others.filter((other) => hasPhone(other, phone)).map(listName)
+  const choice = (
+    <Checkbox checked={kept} onChange={({ target }) => onChange(target.checked)}>
+      {COPY.keepNumber(number)}
+    </Checkbox>
+  )
+  if (isFurther && kept) return <div>{choice}</div>
   return (
     <div>
-      <Checkbox checked={kept} onChange={({ target }) => onChange(target.checked)}>
-        {COPY.keepNumber(number)}
-      </Checkbox>
+      {choice}
       {/* A parent with a new phone has it for all of their children. */}
       {staying.length > 0 && (
         <p className="kivo-text-quiet">

@@ -44,6 +44,13 @@ test('an edit sends only what was changed, and keeps numbers that a colleague ad
   expect(inputOf({ ...opened, phone: '503 555 0199' }, opened, now)).toEqual({ phones: [SECOND] })
 })
 
+test('the phone of a partner who has left can be taken off a couple’s contact', () => {
+  const couple = testContact({ phones: [TEST_PHONE, SECOND] })
+  const opened = formOf(couple)
+  const left = { ...opened, first_name: 'Anna', lostPhones: [SECOND] }
+  expect(inputOf(left, opened, couple)).toEqual({ first_name: 'Anna', phones: [TEST_PHONE] })
+})
+
 test('a number is given up once it is taken away or wholly replaced, and not while somebody types', () => {
   const opened = formOf(testContact())
   const seen = ['', '503 555', '503 555 0199', TEST_PHONE].map((phone) => replacedPhone({ ...opened, phone }, opened))

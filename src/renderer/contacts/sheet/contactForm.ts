@@ -20,6 +20,8 @@ export interface ContactForm {
   phone: string
   /** The number that `phone` replaces is still theirs. */
   keepsOldPhone: boolean
+  /** Further numbers that aren't theirs any more, as after a couple has split up. */
+  lostPhones: readonly string[]
   /** A number that another client has, and that both are meant to have. */
   sharedPhone: string | null
   email: string
@@ -37,6 +39,7 @@ export function formOf(contact: PersonRecord | undefined, known: Partial<Writer>
     last_name: contact?.last_name ?? last,
     phone: contact?.phones[0] ?? known.phone ?? '',
     keepsOldPhone: false,
+    lostPhones: [],
     sharedPhone: null,
     email: contact?.emails[0] ?? known.email ?? '',
     sharedEmail: null,
@@ -59,6 +62,10 @@ export function replacedPhone(form: ContactForm, opened: ContactForm): string | 
   const isWhole = phone !== null || form.phone.trim() === ''
   return opened.phone && isWhole && !samePhone(phone, opened.phone) ? opened.phone : null
 }
+
+/** What the contact has beside the number in the field. */
+export const furtherPhones = (form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): string[] =>
+  contact?.phones.filter((one) => one !== opened.phone && !samePhone(one, phoneOf(form.phone, opened.phone))) ?? []
 
 /** The address that the contact gives up. */
 export function replacedEmail(form: ContactForm, opened: ContactForm): string | null {
@@ -101,10 +108,12 @@ export function checkForm(
  * since the form opened stay.
  */
 export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): ContactInput {
-  const { phone: phoneText, email: emailText, keepsOldPhone, sharedPhone: _, sharedEmail: __, ...plain } = form
+  const { phone: phoneText, email: emailText, keepsOldPhone, lostPhones, ...others } = form
+  const { sharedPhone: _, sharedEmail: __, ...plain } = others
   const phone = phoneOf(phoneText, opened.phone)
   const email = normalizeEmail(emailText)
-  const otherPhones = contact?.phones.filter((one) => one !== opened.phone && !samePhone(one, phone)) ?? []
+  const further = furtherPhones(form, opened, contact)
+  const otherPhones = further.filter((one) => !lostPhones.includes(one))
   const otherEmails = contact?.emails.filter((one) => one !== opened.email && one !== email) ?? []
   const kept = keepsOldPhone && contact ? replacedPhone(form, opened) : null
   const phones = [phone, kept, ...otherPhones].filter((one) => one !== null)
@@ -119,7 +128,7 @@ export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonR
   const changed = Object.entries(plain).filter(([field, value]) => value !== opened[field as keyof typeof plain])
   return {
     ...Object.fromEntries(changed),
-    ...((phone ?? '') !== opened.phone && { phones }),
+    ...(((phone ?? '') !== opened.phone || otherPhones.length < further.length) && { phones }),
     ...((email ?? '') !== opened.email && { emails }),
   }
 }
