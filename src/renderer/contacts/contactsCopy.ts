@@ -46,8 +46,13 @@ export const CONTACTS_SPINE_COPY = {
   whoTitle: 'Who is this?',
   whoText: (contact: Pick<PersonRecord, 'phones'>) =>
     `Only ${contact.phones.length > 0 ? 'a number' : 'an email address'} so far. Add a name after you talk, or send a form so they can tell you themselves.`,
-  whoWrote: (contact: Pick<PersonRecord, 'phones'>, form: Pick<FormsInboxRow, 'name' | 'form_title'>, when: string) =>
-    `${form.name} gave this ${contact.phones.length > 0 ? 'number' : 'email address'} in “${form.form_title ?? 'Form'}”, ${when}. Add the name once you know that it’s them.`,
+  whoWrote: (
+    contact: Pick<PersonRecord, 'phones'>,
+    form: Pick<FormsInboxRow, 'name' | 'form_title'>,
+    when: string,
+    others: string[],
+  ) =>
+    `${form.name} gave this ${contact.phones.length > 0 ? 'number' : 'email address'} in “${form.form_title ?? 'Form'}”, ${when}. ${others.length > 0 ? `${andList(others)} gave it too. Add the name once you know who it is.` : 'Add the name once you know that it’s them.'}`,
   handledText:
     'Marked handled for everyone in the practice. It leaves Today and the Now card on every computer and phone.',
   noteChanged: (note: string) => `A colleague just changed this note to: “${note}”`,

@@ -21,6 +21,8 @@ test('a caller without a name isn’t asked again who they are if a form of thei
     { ...form, name: 'Rank Booster', status: 'spam', received_at: 2 },
     { ...form, name: 'Ben Carter', phone: '503 555 0242', received_at: 3 },
     { ...form, name: 'Leo Vega', received_at: 4 },
+    // Her husband, from the same phone.
+    { ...form, name: 'Omar Vega', received_at: 0 },
   ]
   const caller = testContact({ first_name: '', last_name: '' })
   const son = testContact({ person_id: 'leo', first_name: 'Leo', last_name: 'Vega' })
@@ -33,6 +35,6 @@ test('a caller without a name isn’t asked again who they are if a form of thei
     },
   })
   render(<WhoIsThis contact={caller} now={Date.now()} />, { wrapper: KivoThemeProvider })
-  await screen.findByText(/^Rosa Vega gave this number in “Contact us”/)
+  await screen.findByText(/^Rosa Vega gave this number in “Contact us”.* Omar Vega gave it too\./)
   expect(screen.queryByText(/send a form/)).toBeNull()
 })

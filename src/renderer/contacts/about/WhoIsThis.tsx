@@ -8,6 +8,7 @@ import { formsOf } from '#renderer/data/clients/whoWrote.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { navigateTo, submissionPath } from '#renderer/frame/shell/navigation.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { ALL_ROWS, type FormsInboxRow } from '#shared/forms/formsInbox.ts'
 import { shortWhen } from '#shared/time/day.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -15,10 +16,16 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { AboutActions, AboutBlock, AboutSub } from './AboutBlock.tsx'
 
 /** Anybody can enter a number in a form, so the name is only shown, never taken over. */
-const newestOf = (forms: readonly FormsInboxRow[]): FormsInboxRow | undefined =>
+const namedIn = (forms: readonly FormsInboxRow[]): FormsInboxRow[] =>
   forms
     .filter(({ status, name }) => status !== 'spam' && name?.trim())
-    .toSorted((one, other) => other.received_at - one.received_at)[0]
+    .toSorted((one, other) => other.received_at - one.received_at)
+
+/** A couple may have filled out a form each, with one phone. */
+const othersIn = ([newest, ...earlier]: readonly FormsInboxRow[]): string[] => {
+  const names = earlier.flatMap(({ name }) => (name && !mayBeSamePerson(name, newest?.name ?? '') ? name.trim() : []))
+  return [...new Set(names)]
+}
 
 interface WhoIsThisProps {
   contact: PersonRecord
@@ -35,14 +42,15 @@ export function WhoIsThis({ contact, nextVisitAt, now }: WhoIsThisProps) {
   })
   const entries = useDirectory().data?.entries
   const owners = usePastOwners()
-  const form = useMemo(() => {
+  const named = useMemo(() => {
     const everyone = entries?.map((entry) => entry.contact)
-    return everyone && newestOf(formsOf(contact, forms ?? [], everyone, owners))
+    return everyone ? namedIn(formsOf(contact, forms ?? [], everyone, owners)) : []
   }, [contact, forms, entries, owners])
+  const [form] = named
   return (
     <AboutBlock label={COPY.whoTitle}>
       <AboutSub>
-        {form ? COPY.whoWrote(contact, form, shortWhen(form.received_at, now)) : COPY.whoText(contact)}
+        {form ? COPY.whoWrote(contact, form, shortWhen(form.received_at, now), othersIn(named)) : COPY.whoText(contact)}
       </AboutSub>
       <AboutActions>
         {form ? (
