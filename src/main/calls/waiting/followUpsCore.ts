@@ -44,7 +44,7 @@ export const createFollowUps =
 
     const colleaguesOn = await colleagues()
     function asKnownOn(lineId: string | undefined, call: FollowUpCall): FollowUpCall {
-      if (call.was !== 'talk' || !lineId || call.lineId === lineId) return call
+      if (call.was !== 'talk' || !lineId || call.lineId === lineId || call.fromHere) return call
       const informed = colleaguesOn(lineId)
       const mayNotKnow = informed && colleaguesOn(call.lineId)?.some((one) => !informed.includes(one))
       return mayNotKnow ? { ...call, was: 'shortCall' } : call

@@ -4,6 +4,7 @@ import { parseAiTransfer } from '#main/calls/feed/callColumns.ts'
 import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
+import { isLocalCallId } from '#shared/calls/callIds.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
 import { followUpOf } from '#shared/messages/waiting.ts'
 
@@ -14,10 +15,13 @@ export interface LaterCall {
   at: number
   was: FollowUp
   outbound: boolean
+  /** Placed on this computer. */
+  fromHere: boolean
   seconds: number | null
 }
 
 interface Row {
+  local_id: string
   line_id: string
   direction: string
   phone: string
@@ -31,8 +35,9 @@ interface Row {
 export function createLaterCallsStore(getDb: () => Database) {
   const select = perConnection(getDb, (db) =>
     db.prepare<[string, number, number], Row>(
-      `SELECT line_id, direction, iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at,
-         ai_transfer, EXISTS (SELECT 1 FROM callback_requests WHERE call_id = calls.id) AS asked
+      `SELECT ifnull(merged_local_id, id) AS local_id, line_id, direction,
+         iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at, ai_transfer,
+         EXISTS (SELECT 1 FROM callback_requests WHERE call_id = calls.id) AS asked
        FROM calls WHERE ${LAST_DIGITS} = ? AND created_at > ? AND created_at <= ?
        ORDER BY created_at DESC`,
     ),
@@ -44,11 +49,11 @@ export function createLaterCallsStore(getDb: () => Database) {
     if (!key) return []
     return select()
       .all(key, since, until)
-      .flatMap(({ line_id: lineId, created_at: at, ai_transfer, asked, phone: number, ...call }) => {
+      .flatMap(({ local_id, line_id: lineId, created_at: at, ai_transfer, asked, phone: number, ...call }) => {
         const was = followUpOf({ ...call, ai_transfer: parseAiTransfer(ai_transfer) ?? null, callback: asked === 1 })
-        return was
-          ? [{ lineId, phone: number, at, was, outbound: call.direction === 'outbound', seconds: call.duration_s }]
-          : []
+        const outbound = call.direction === 'outbound'
+        const fromHere = outbound && isLocalCallId(local_id)
+        return was ? [{ lineId, phone: number, at, was, outbound, fromHere, seconds: call.duration_s }] : []
       })
   }
 }

@@ -147,16 +147,20 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   expect(ended).toEqual(ends)
 })
 
+const PLACED_HERE = { direction: 'outbound', columns: { merged_local_id: 'call_1790000000000_a1' } }
+
 test.each([
-  { people: ['dana'], ends: ALL },
-  { people: ['dana', 'lee'], ends: MISSED },
-])('after a talk on a line of $people, $ends no longer wait on Dana’s own line', async ({ people, ends }) => {
+  { people: ['dana'], placed: 'elsewhere', ends: ALL },
+  { people: ['dana', 'lee'], placed: 'elsewhere', ends: MISSED },
+  { people: ['dana', 'lee'], placed: 'here', ends: ALL },
+])('after a talk on a line of $people, placed $placed, $ends no longer wait on Dana’s own line', async (given) => {
+  const { people, placed, ends } = given
   const { getDb, call, wishes, waits } = practice()
   const { addMember } = createLinesStore(getDb)
   addMember(memberRecord('l', 'dana', null, 0))
   for (const one of people) addMember(memberRecord('front desk', one, null, 0))
   const asked = ALL.map((wish) => ({ wish, id: wishes[wish]() }))
-  call({ ...TALK, at: 99, line: 'front desk' })
+  call({ ...TALK, ...(placed === 'here' && PLACED_HERE), at: 99, line: 'front desk' })
   const ended: string[] = []
   for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
   expect(ended).toEqual(ends)
