@@ -6,14 +6,17 @@ import { whenUsedSince } from './presence.ts'
 const OPENING_MS = 60_000
 /** By then, what was shown from the last time has been read anew. */
 const OPENED_MS = 5000
+/** Whoever comes back to the desk and goes straight to another page hasn't read what came meanwhile. */
+const READING_MS = 3000
 
 /** A window in the tray or behind another may still count as visible, so it must have the focus too. */
 const isInFront = (): boolean => document.visibilityState === 'visible' && document.hasFocus()
 
 /**
  * Calls `mark` once somebody has seen the newest item of what is open. A window in front proves nothing: it takes the
- * click that opened it, or the mouse or keyboard used since the item came. `newest` is null where there is none, and
- * undefined while nothing is shown. Where it may be scrolled out of view, the returned function has to hear of that.
+ * click that opened it, or somebody who uses the mouse or keyboard after the item came, and stays with it. `newest` is
+ * null where there is none, and undefined while nothing is shown. Where it may be scrolled out of view, the returned
+ * function has to hear of that.
  */
 export function useSeen(
   opened: string,
@@ -36,7 +39,13 @@ export function useSeen(
     let stop = () => {}
     let isOver = false
     const waitForUse = (since: number) => {
-      if (!isOver) stop = whenUsedSince(since, markIfSeen)
+      if (isOver) return
+      let isBack = false
+      stop = whenUsedSince(since, () => {
+        if (isBack) setTimeout(markIfSeen, READING_MS)
+        else markIfSeen()
+      })
+      isBack = true
     }
     // Whatever fails, or comes while another window is in front, waits for the next input.
     const tryAgain = () => waitForUse(Date.now() + 1)

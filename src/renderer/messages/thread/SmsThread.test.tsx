@@ -1,6 +1,6 @@
 import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 
 import { useInputWatch } from '#renderer/data/kept/presence.ts'
 import { resetPage } from '#renderer/data/kept/resets.ts'
@@ -196,10 +196,13 @@ const CANCEL = {
   appointment_status: null,
 }
 
-test('a text that comes into a conversation left open counts as seen once somebody uses Kivo', async () => {
+test.each([
+  { why: 'counts as seen once somebody uses Kivo', leaves: false, marks: [['c1', 1]] },
+  { why: 'isn’t seen by somebody who comes back and goes to another page at once', leaves: true, marks: [] },
+])('a text that comes into a conversation left open $why', async ({ leaves, marks }) => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   const texts: DecryptedMessage[] = []
-  const { markRead } = openThread(texts)
+  const { markRead, unmount } = openThread(texts)
   renderHook(() => useInputWatch())
   await screen.findByText('No texts with Maya yet.')
   fireEvent.keyDown(window)
@@ -209,14 +212,21 @@ test('a text that comes into a conversation left open counts as seen once somebo
   await act(() => reloadThread('c1'))
   await screen.findByRole('button', { name: 'Open appointment' })
   expect(markRead).not.toHaveBeenCalled()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const useFor = (ms: number) => {
+    fireEvent.keyDown(window)
+    return act(() => vi.advanceTimersByTimeAsync(ms))
+  }
   hasFocus.mockReturnValue(false)
-  fireEvent.keyDown(window)
+  await useFor(5000)
   hasFocus.mockReturnValue(true)
-  await act(async () => {})
   expect(markRead).not.toHaveBeenCalled()
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
-  fireEvent.keyDown(window)
-  await waitFor(() => expect(markRead.mock.calls).toEqual([['c1', 1]]))
+  await useFor(1000)
+  if (leaves) unmount()
+  await act(() => vi.advanceTimersByTimeAsync(5000))
+  expect(markRead.mock.calls).toEqual(marks)
 })
 
 test('a stranger’s link is fetched only on request, and a sign-in link never', async () => {
