@@ -1,4 +1,4 @@
-// What the client look shows once a form with a booking step was sent.
+// What clients see once a form with a booking step was sent.
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { FormValues } from '#renderer/formspec/answers/formValues.ts'
 import { button, h, NEW_WINDOW, type Child } from '#renderer/formspec/page/dom.ts'
