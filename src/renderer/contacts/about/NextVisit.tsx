@@ -46,6 +46,7 @@ export function NextVisit({ contact, visit, calendar, hasNamesake, now, zone }: 
       </AboutSub>
       {phone && !samePhone(phone, contact.phones[0]) && <AboutSub>{COPY.remindersTo(formatPhone(phone))}</AboutSub>}
       {calendar === 'partly' && <AboutSub>A colleague’s line may have others.</AboutSub>}
+      {contact.status === 'closed' && <AboutSub>Closing a contact doesn’t cancel visits or their reminders.</AboutSub>}
     </AboutBlock>
   )
 }
