@@ -2,7 +2,7 @@ import { fireEvent } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import type { RenderFormOptions } from '#renderer/formspec/page/renderForm.ts'
-import { showForm } from '#renderer/formspec/page/testForm.ts'
+import { showForm, specOf } from '#renderer/formspec/page/testForm.ts'
 import { buildElement } from '#shared/formspec/elementTypes.ts'
 import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 
@@ -125,10 +125,13 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
 
   test('a step that only offers video visits books one, and gives the client the link', async () => {
     const video: Partial<SchedulingConfig> = { modality_options: ['virtual'], video_link: 'https://video.example/dana' }
-    const { press, values, draw, page } = await showStep({ look, holdSlot: undefined }, video)
+    const { press, values, draw, page, element } = await showStep({ look, holdSlot: undefined }, video)
     await press('9:00 am')
     expect(values().b).toMatchObject({ modality: 'virtual' })
-    draw({ state: 'success' })
+    const formSpec = specOf(element)
+    formSpec.states.success.message = 'Test your camera first.'
+    draw({ state: 'success', formSpec })
+    expect(page.getByText('Test your camera first.')).toBeTruthy()
     expect(page.getByRole('link', { name: 'Join the video visit' }).getAttribute('href')).toBe(video.video_link)
   })
 

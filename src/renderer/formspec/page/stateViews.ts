@@ -25,12 +25,17 @@ export interface SuccessOptions {
 /** Forms that still carry these former defaults show today's. */
 const OLD_DEFAULT_SUCCESS = { title: 'Message sent', message: 'Thanks for reaching out. We will follow up shortly.' }
 
+/** Null if the practice wrote no message of its own. */
+function ownMessage(state: FormStates['success']): string | null {
+  const message = textOf(state.message).trim()
+  return ['', OLD_DEFAULT_SUCCESS.message, STATE_COPY.sent].includes(message) ? null : message
+}
+
 function successText(state: FormStates['success'], practiceName: string | undefined) {
-  const [title, message, practice] = [textOf(state.title).trim(), textOf(state.message).trim(), practiceName?.trim()]
-  const defaultMessage = practice ? STATE_COPY.sentTo(practice) : STATE_COPY.sent
+  const [title, practice] = [textOf(state.title).trim(), practiceName?.trim()]
   return {
     title: ['', OLD_DEFAULT_SUCCESS.title].includes(title) ? STATE_COPY.thanks : title,
-    message: ['', OLD_DEFAULT_SUCCESS.message, STATE_COPY.sent].includes(message) ? defaultMessage : message,
+    message: ownMessage(state) ?? (practice ? STATE_COPY.sentTo(practice) : STATE_COPY.sent),
   }
 }
 
@@ -62,17 +67,27 @@ export function renderSuccessState(spec: FormSpec, options: SuccessOptions): HTM
   const confirmNote =
     pendingConfirmation &&
     h('p', 'kivo-state-view__message kivo-state-view__message--confirm', STATE_COPY.confirmSubscription)
-  const outcome = renderBookingOutcome(spec.elements, values, practiceName, confirmNote, onward)
+  const { success } = spec.states
+  const buttons = (isShown: (action: SuccessAction) => boolean) => {
+    const shown = (success.actions ?? []).filter(isShown).flatMap((action) => actionButton(action, onReset))
+    return shown.length > 0 && h('div', 'kivo-state-view__actions', ...shown)
+  }
+  const words = ownMessage(success)
+  const outcome = renderBookingOutcome(
+    spec.elements,
+    values,
+    practiceName,
+    words && h('p', 'kivo-state-view__message', words),
+    confirmNote,
+    buttons(({ type }) => type === 'link'),
+    onward,
+  )
   if (outcome) return outcome
 
-  const { success } = spec.states
   const onlyConfirms = pendingConfirmation && isSignupOnlyForm(spec)
   const { title, message } = onlyConfirms
     ? { title: STATE_COPY.almostDone, message: '' }
     : successText(success, practiceName)
-  const actions = (success.actions ?? [])
-    .filter(({ type }) => !onward || type !== 'reset_form')
-    .flatMap((action) => actionButton(action, onReset))
   return h(
     'div',
     { class: 'kivo-state-view', role: 'status' },
@@ -84,7 +99,7 @@ export function renderSuccessState(spec: FormSpec, options: SuccessOptions): HTM
     h('h2', 'kivo-state-view__title', title),
     message && h('p', 'kivo-state-view__message', message),
     confirmNote,
-    actions.length > 0 && h('div', 'kivo-state-view__actions', ...actions),
+    buttons(({ type }) => !onward || type !== 'reset_form'),
     onward,
   )
 }
