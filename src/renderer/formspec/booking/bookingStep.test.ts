@@ -133,6 +133,11 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     draw({ state: 'success', formSpec })
     expect(page.getByText('Test your camera first.')).toBeTruthy()
     expect(page.getByRole('link', { name: 'Join the video visit' }).getAttribute('href')).toBe(video.video_link)
+
+    // Whoever only waits isn't told how to come.
+    draw({ state: 'success', formSpec, values: { b: { waitlist: true } } })
+    expect(page.getByRole('heading').textContent).toBe('You’re on the waitlist')
+    expect(page.queryByText('Test your camera first.')).toBeNull()
   })
 
   test('a late hold overwrites neither the waitlist nor a new provider', async () => {
