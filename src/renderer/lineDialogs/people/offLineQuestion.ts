@@ -34,7 +34,7 @@ export function offLineQuestion({ name, isMe, isOwner, line = 'this line', ...le
     // Whoever runs the practice goes on looking after a line that nobody is on.
     isMe &&
       stays !== 'nobody' &&
-      `Clients who wait for an answer on ${line} leave your Today, and its new calls and texts no longer reach you.`,
+      `Clients who wait for an answer on ${line} leave your Today, and its new calls and texts are no longer announced to you.`,
   ].filter((text) => !!text)
   if (losses.length === 0) return null
   return {
