@@ -5,7 +5,7 @@ const REPORT_EVERY_MS = 1000
 let lastInputAt = 0
 const reportedAt = { pressed: 0, moved: 0 }
 let pointer = ''
-const waiting = new Set<() => void>()
+const waiting = new Set<(isMouse: boolean) => void>()
 
 function noteInput(event: Event): void {
   if (event instanceof MouseEvent && event.type === 'pointermove') {
@@ -17,7 +17,7 @@ function noteInput(event: Event): void {
   lastInputAt = Date.now()
   const due = [...waiting]
   waiting.clear()
-  for (const run of due) run()
+  for (const run of due) run(event.type !== 'keydown')
   const pressed = event.type === 'pointerdown' || event.type === 'keydown'
   const kind = pressed ? 'pressed' : 'moved'
   if (lastInputAt - reportedAt[kind] < REPORT_EVERY_MS && lastInputAt >= reportedAt[kind]) return
@@ -27,11 +27,12 @@ function noteInput(event: Event): void {
 
 /**
  * Runs once somebody has used the mouse or keyboard in Kivo since that time: at once, or with the next input. A window in
- * front doesn't tell that anybody sits before it. Returns a function that cancels it.
+ * front doesn't tell that anybody sits before it. `isMouse` is true if it waited for an input that wasn't a key.
+ * Returns a function that cancels it.
  */
-export function whenUsedSince(at: number, run: () => void): () => void {
+export function whenUsedSince(at: number, run: (isMouse: boolean) => void): () => void {
   if (lastInputAt >= at) {
-    run()
+    run(false)
     return () => {}
   }
   waiting.add(run)

@@ -6,7 +6,7 @@ import { whenUsedSince } from './presence.ts'
 const OPENING_MS = 60_000
 /** By then, what was shown from the last time has been read anew. */
 const OPENED_MS = 5000
-/** Whoever comes back to the desk and goes straight to another page hasn't read what came meanwhile. */
+/** Whoever comes back to the desk and clicks away at once hasn't read what came meanwhile; whoever types has. */
 const READING_MS = 3000
 
 /** A window in the tray or behind another may still count as visible, so it must have the focus too. */
@@ -14,7 +14,7 @@ const isInFront = (): boolean => document.visibilityState === 'visible' && docum
 
 /**
  * Calls `mark` once somebody has seen the newest item of what is open. A window in front proves nothing: it takes the
- * click that opened it, or somebody who uses the mouse or keyboard after the item came, and stays with it. `newest` is
+ * click that opened it, or somebody who types after the item came, or uses the mouse and stays with it. `newest` is
  * null where there is none, and undefined while nothing is shown. Where it may be scrolled out of view, the returned
  * function has to hear of that.
  */
@@ -40,12 +40,10 @@ export function useSeen(
     let isOver = false
     const waitForUse = (since: number) => {
       if (isOver) return
-      let isBack = false
-      stop = whenUsedSince(since, () => {
-        if (isBack) setTimeout(markIfSeen, READING_MS)
+      stop = whenUsedSince(since, (isMouse) => {
+        if (isMouse) setTimeout(markIfSeen, READING_MS)
         else markIfSeen()
       })
-      isBack = true
     }
     // Whatever fails, or comes while another window is in front, waits for the next input.
     const tryAgain = () => waitForUse(Date.now() + 1)

@@ -197,9 +197,10 @@ const CANCEL = {
 }
 
 test.each([
-  { why: 'counts as seen once somebody uses Kivo', leaves: false, marks: [['c1', 1]] },
-  { why: 'isn’t seen by somebody who comes back and goes to another page at once', leaves: true, marks: [] },
-])('a text that comes into a conversation left open $why', async ({ leaves, marks }) => {
+  { why: 'was seen by somebody who comes back and types', types: true, leaves: true, marks: [['c1', 1]] },
+  { why: 'was seen by somebody who comes back and stays', types: false, leaves: false, marks: [['c1', 1]] },
+  { why: 'waits if they go to another page at once', types: false, leaves: true, marks: [] },
+])('a text that comes into a conversation left open $why', async ({ types, leaves, marks }) => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   const texts: DecryptedMessage[] = []
   const { markRead, unmount } = openThread(texts)
@@ -214,16 +215,15 @@ test.each([
   expect(markRead).not.toHaveBeenCalled()
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const useFor = (ms: number) => {
-    fireEvent.keyDown(window)
-    return act(() => vi.advanceTimersByTimeAsync(ms))
-  }
   hasFocus.mockReturnValue(false)
-  await useFor(5000)
+  fireEvent.keyDown(window)
+  await act(() => vi.advanceTimersByTimeAsync(5000))
   hasFocus.mockReturnValue(true)
   expect(markRead).not.toHaveBeenCalled()
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
-  await useFor(1000)
+  if (types) fireEvent.keyDown(window)
+  else fireEvent.pointerDown(window)
+  await act(() => vi.advanceTimersByTimeAsync(1000))
   if (leaves) unmount()
   await act(() => vi.advanceTimersByTimeAsync(5000))
   expect(markRead.mock.calls).toEqual(marks)
