@@ -5,7 +5,11 @@ const REPORT_EVERY_MS = 1000
 let lastInputAt = 0
 const reportedAt = { pressed: 0, moved: 0 }
 let pointer = ''
-const waiting = new Set<(isMouse: boolean) => void>()
+const waiting = new Set<(isPassing: boolean) => void>()
+
+/** A shortcut, as for the search or a call, may lead straight to somebody else. */
+const isTyping = (event: Event): boolean =>
+  event instanceof KeyboardEvent && !event.ctrlKey && !event.metaKey && !event.altKey && event.key !== 'Shift'
 
 function noteInput(event: Event): void {
   if (event instanceof MouseEvent && event.type === 'pointermove') {
@@ -17,7 +21,7 @@ function noteInput(event: Event): void {
   lastInputAt = Date.now()
   const due = [...waiting]
   waiting.clear()
-  for (const run of due) run(event.type !== 'keydown')
+  for (const run of due) run(!isTyping(event))
   const pressed = event.type === 'pointerdown' || event.type === 'keydown'
   const kind = pressed ? 'pressed' : 'moved'
   if (lastInputAt - reportedAt[kind] < REPORT_EVERY_MS && lastInputAt >= reportedAt[kind]) return
@@ -27,10 +31,10 @@ function noteInput(event: Event): void {
 
 /**
  * Runs once somebody has used the mouse or keyboard in Kivo since that time: at once, or with the next input. A window in
- * front doesn't tell that anybody sits before it. `isMouse` is true if it waited for an input that wasn't a key.
+ * front doesn't tell that anybody sits before it. `isPassing` is true if it waited for an input that wasn't typing.
  * Returns a function that cancels it.
  */
-export function whenUsedSince(at: number, run: (isMouse: boolean) => void): () => void {
+export function whenUsedSince(at: number, run: (isPassing: boolean) => void): () => void {
   if (lastInputAt >= at) {
     run(false)
     return () => {}

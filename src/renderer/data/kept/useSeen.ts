@@ -14,9 +14,9 @@ const isInFront = (): boolean => document.visibilityState === 'visible' && docum
 
 /**
  * Calls `mark` once somebody has seen the newest item of what is open. A window in front proves nothing: it takes the
- * click that opened it, or somebody who types after the item came, or uses the mouse and stays with it. `newest` is
- * null where there is none, and undefined while nothing is shown. Where it may be scrolled out of view, the returned
- * function has to hear of that.
+ * click that opened it, or somebody who types after the item came, or who uses the mouse or a shortcut and stays with it.
+ * `newest` is null where there is none, and undefined while nothing is shown. Where it may be scrolled out of view, the
+ * returned function has to hear of that.
  */
 export function useSeen(
   opened: string,
@@ -40,8 +40,8 @@ export function useSeen(
     let isOver = false
     const waitForUse = (since: number) => {
       if (isOver) return
-      stop = whenUsedSince(since, (isMouse) => {
-        if (isMouse) setTimeout(markIfSeen, READING_MS)
+      stop = whenUsedSince(since, (isPassing) => {
+        if (isPassing) setTimeout(markIfSeen, READING_MS)
         else markIfSeen()
       })
     }

@@ -197,10 +197,11 @@ const CANCEL = {
 }
 
 test.each([
-  { why: 'was seen by somebody who comes back and types', types: true, leaves: true, marks: [['c1', 1]] },
-  { why: 'was seen by somebody who comes back and stays', types: false, leaves: false, marks: [['c1', 1]] },
-  { why: 'waits if they go to another page at once', types: false, leaves: true, marks: [] },
-])('a text that comes into a conversation left open $why', async ({ types, leaves, marks }) => {
+  { why: 'was seen by somebody who comes back and types', keys: {}, leaves: true, marks: [['c1', 1]] },
+  { why: 'was seen by somebody who comes back and stays', keys: null, leaves: false, marks: [['c1', 1]] },
+  { why: 'waits if they go to another page at once', keys: null, leaves: true, marks: [] },
+  { why: 'waits if they search for somebody else at once', keys: { ctrlKey: true }, leaves: true, marks: [] },
+])('a text that comes into a conversation left open $why', async ({ keys, leaves, marks }) => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   const texts: DecryptedMessage[] = []
   const { markRead, unmount } = openThread(texts)
@@ -221,7 +222,7 @@ test.each([
   hasFocus.mockReturnValue(true)
   expect(markRead).not.toHaveBeenCalled()
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
-  if (types) fireEvent.keyDown(window)
+  if (keys) fireEvent.keyDown(window, keys)
   else fireEvent.pointerDown(window)
   await act(() => vi.advanceTimersByTimeAsync(1000))
   if (leaves) unmount()
