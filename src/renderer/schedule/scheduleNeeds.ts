@@ -92,16 +92,18 @@ const DAYS_NAMED = 5
 async function bookedOutside(isOutside: (visit: ScheduleItem) => boolean): Promise<Need[]> {
   const [zone, visits] = await Promise.all([readPracticeZone(), visitsAhead()])
   const byDay = groupBy(visits.filter(isOutside), ({ start }) => dayOf(start, zone ?? undefined))
-  const days = [...byDay].map(([day, [first, ...others]]): Need => {
-    const count = plural(others.length + 1, 'visit')
+
+  function needFor([first, ...others]: readonly ScheduleItem[], visit: string, when = ''): Need[] {
+    if (!first) return []
     const [are, stay] = others.length > 0 ? ['are', 'stay'] : ['is', 'stays']
-    const text = `${count} on ${formatDay(day, 'weekdayMonthDay')} ${are} outside the open hours, and ${stay} booked.`
-    return { text, ...(first && { path: appointmentPath(first.id, first.start) }) }
-  })
-  const later = [...byDay.values()].slice(DAYS_NAMED).flat().length
-  const more =
-    later > 0 ? [{ text: `So ${later === 1 ? 'does' : 'do'} ${plural(later, 'later visit')}.`, path: PATH }] : []
-  return [...days.slice(0, DAYS_NAMED), ...more]
+    const text = `${plural(others.length + 1, visit)}${when} ${are} outside the open hours, and ${stay} booked.`
+    return [{ text, path: appointmentPath(first.id, first.start) }]
+  }
+
+  const days = [...byDay]
+    .slice(0, DAYS_NAMED)
+    .flatMap(([day, booked]) => needFor(booked, 'visit', ` on ${formatDay(day, 'weekdayMonthDay')}`))
+  return [...days, ...needFor([...byDay.values()].slice(DAYS_NAMED).flat(), 'later visit')]
 }
 
 /** For whoever edits hours that don't follow the practice's. */

@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { render, screen, within } from '@testing-library/react'
 import { App } from 'antd'
 import { afterEach, expect, test, vi } from 'vitest'
 
@@ -37,35 +37,45 @@ test('what still needs a thing is listed before words about it, and a source tha
   expect(screen.getAllByRole('listitem')).toHaveLength(1)
 })
 
-test('what a change has left behind below the edge of the window is said in a toast, and what was there before isn’t', async () => {
+test('what changes have left behind below the edge of the window is said in a toast, which leads there from a closed dialog', async () => {
   playKivo({})
   const listed = vi.fn<(text: string) => void>()
   vi.stubGlobal(
     'IntersectionObserver',
     class {
-      readonly seen: (entries: object[]) => void
+      readonly targets: Element[] = []
       constructor(seen: (entries: object[]) => void) {
-        this.seen = seen
+        setTimeout(() => seen(this.targets.map((target) => ({ target, intersectionRatio: 0 }))))
       }
       observe(target: Element) {
         listed(target.textContent)
-        setTimeout(() => this.seen([{ target, intersectionRatio: 0 }]))
+        this.targets.push(target)
       }
       disconnect() {}
     },
   )
-  const sources = [async ({ id }: { id: string }) => ['A line rings.', id].map((text) => ({ text }))]
-  const page = (id: string) => (
+  const opened = vi.fn<(event: Event) => void>()
+  window.addEventListener('kivo-navigate', opened, { once: true })
+  const sources = [
+    async ({ id }: { id: string }) => ['A line rings.', ...id.split(',')].map((text) => ({ text, path: `/${text}` })),
+  ]
+  const page = (id: string | null) => (
     <App>
       <NeedSourcesContext value={sources}>
-        <StillUsed thing={{ kind: 'calendarHours', id, lineId: 'front' }} />
+        {id && <StillUsed unsaved thing={{ kind: 'calendarHours', id, lineId: 'front' }} />}
       </NeedSourcesContext>
     </App>
   )
-  const { rerender } = render(page('1 visit stays booked.'))
-  await screen.findByText('1 visit stays booked.')
-  rerender(page('2 visits stay booked.'))
+  const { rerender } = render(page('1 visit stays.'))
+  await screen.findByText('1 visit stays.')
+  rerender(page('2 visits stay.'))
   await screen.findByRole('button', { name: 'Show' })
-  expect(screen.getAllByText('2 visits stay booked.')).toHaveLength(2)
+  expect(screen.getAllByText('2 visits stay.')).toHaveLength(2)
   expect(listed).toHaveBeenCalledTimes(1)
+
+  rerender(page('2 visits stay.,Another stays.'))
+  const toast = await screen.findByText('Another stays. There’s more to see.')
+  rerender(page(null))
+  within(toast).getByRole('button', { name: 'Show' }).click()
+  expect(opened).toHaveBeenCalledWith(expect.objectContaining({ detail: '/Another stays.' }))
 })
