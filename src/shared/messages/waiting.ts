@@ -38,7 +38,8 @@ export type Wish = keyof typeof RULES
 /** What a new computer finds that is older than this counts as dealt with, but no crisis. */
 export const FOUND_MS = 14 * DAY_MS
 
-const TALK_S = 120
+/** A shorter call may have reached a mailbox. */
+export const TALK_S = 120
 /** Of a call that was forwarded to a mobile: its mailbox may have picked up, and takes a message of some minutes. */
 const FORWARDED_TALK_S = 300
 

@@ -138,7 +138,8 @@ test('a client whose answer was begun but not sent waits again once the conversa
 
 test.each([
   { how: 'in vain', call: {}, waits: true },
-  { how: 'and reached', call: { answeredAt: 2 }, waits: false },
+  { how: 'and perhaps reached only a mailbox', call: { answeredAt: 2, duration: 40 }, waits: true },
+  { how: 'and reached', call: { answeredAt: 2, duration: 300 }, waits: false },
   { how: 'in vain before this text was opened', call: { startedAt: 1 }, waits: false },
   { how: 'in vain while another conversation was open', call: { remoteNumber: '+15035550199' }, waits: false },
 ])('a client who was called $how waits again: $waits', async ({ call, waits }) => {
