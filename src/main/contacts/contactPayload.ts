@@ -75,11 +75,11 @@ export function applyPatch(
   // A wrong number counts as given up, or texts about the visit that was booked with it would go on to a stranger. Calls and
   // texts from it are somebody else's: a parent's, say, who has booked for a child.
   const wrong = patch.corrected_phone ? [patch.corrected_phone] : []
-  const others = [...shared, ...wrong]
+  const isOthers = (phone: string) => patch.no_new_phone || shared.includes(phone) || wrong.includes(phone)
   const givenUp = [...contact.phones, ...wrong].filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
   const former_phones = [
     ...(contact.former_phones ?? []),
-    ...givenUp.map((phone) => ({ phone, until: now, ...(others.includes(phone) && { shared: true as const }) })),
+    ...givenUp.map((phone) => ({ phone, until: now, ...(isOthers(phone) && { shared: true as const }) })),
   ]
   const former_emails = [
     ...(contact.former_emails ?? []),

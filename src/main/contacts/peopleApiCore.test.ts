@@ -135,11 +135,12 @@ test.each([
   { whose: 'a stranger’s' },
   { whose: 'a stranger’s, by a client in Contacts,', isKnown: true },
   { whose: 'their mother’s', mother: { first_name: 'Eve', phones: [ANA] } },
+  { whose: 'a former partner’s', isKnown: true, had: [BEN, ANA], edit: { phones: [BEN], no_new_phone: true } },
 ])('a visit that was booked with $whose number follows the client to the right one', async (then) => {
   const { people, api } = await office()
   if (then.mother) await api.create(then.mother)
-  const wrong = { corrected_phone: ANA }
-  const client = { first_name: 'Ana', phones: [BEN] }
+  const wrong = then.edit ?? { corrected_phone: ANA }
+  const client = { first_name: 'Ana', phones: then.had ?? [BEN] }
   if (then.isKnown) await api.update((await people.create(newPayload(client))).person_id, wrong)
   else await api.create({ ...client, ...wrong })
   const owners = await api.pastOwners()

@@ -10,7 +10,7 @@ export interface FormerPhone {
   phone: string
   /** ISO-8601 */
   until: string
-  /** Another client had it too and kept it, as in a family. What happened there is of both. */
+  /** Somebody else had it too and kept it, as in a family. What happened there is of both. */
   shared?: true
 }
 
@@ -94,6 +94,8 @@ export type ContactInput = Partial<
     referred_by_fax_contact_id: string | null
     /** The wrong number with which the client has booked. */
     corrected_phone: string
+    /** Without a new number, they lose only a partner's or a parent's, who still has it. */
+    no_new_phone: boolean
   }
 >
 

@@ -48,7 +48,7 @@ test('the phone of a partner who has left can be taken off a couple’s contact'
   const couple = testContact({ phones: [TEST_PHONE, SECOND] })
   const opened = formOf(couple)
   const left = { ...opened, first_name: 'Anna', lostPhones: [SECOND] }
-  expect(inputOf(left, opened, couple)).toEqual({ first_name: 'Anna', phones: [TEST_PHONE] })
+  expect(inputOf(left, opened, couple)).toEqual({ first_name: 'Anna', phones: [TEST_PHONE], no_new_phone: true })
 })
 
 test('a number is given up once it is taken away or wholly replaced, and not while somebody types', () => {

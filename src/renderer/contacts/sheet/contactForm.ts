@@ -16,6 +16,8 @@ import { fold } from '#shared/values/words.ts'
 export interface ContactForm {
   first_name: string
   last_name: string
+  /** The contact's numbers when the form opened. */
+  heldPhones: readonly string[]
   /** As stored until someone types in the field. */
   phone: string
   /** The number that `phone` replaces is still theirs. */
@@ -37,6 +39,7 @@ export function formOf(contact: PersonRecord | undefined, known: Partial<Writer>
   return {
     first_name: contact?.first_name ?? first,
     last_name: contact?.last_name ?? last,
+    heldPhones: contact?.phones ?? [],
     phone: contact?.phones[0] ?? known.phone ?? '',
     keepsOldPhone: false,
     lostPhones: [],
@@ -108,7 +111,7 @@ export function checkForm(
  * since the form opened stay.
  */
 export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): ContactInput {
-  const { phone: phoneText, email: emailText, keepsOldPhone, lostPhones, ...others } = form
+  const { phone: phoneText, email: emailText, keepsOldPhone, lostPhones, heldPhones, ...others } = form
   const { sharedPhone: _, sharedEmail: __, ...plain } = others
   const phone = phoneOf(phoneText, opened.phone)
   const email = normalizeEmail(emailText)
@@ -125,10 +128,12 @@ export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonR
     return { ...plain, phones, emails, ...(corrected_phone && { corrected_phone }) }
   }
 
+  const isLess = otherPhones.length < further.length
+  const hasNoNew = phones.length > 0 && phones.every((one) => heldPhones.includes(one))
   const changed = Object.entries(plain).filter(([field, value]) => value !== opened[field as keyof typeof plain])
   return {
     ...Object.fromEntries(changed),
-    ...(((phone ?? '') !== opened.phone || otherPhones.length < further.length) && { phones }),
+    ...(((phone ?? '') !== opened.phone || isLess) && { phones, ...(hasNoNew && { no_new_phone: true }) }),
     ...((email ?? '') !== opened.email && { emails }),
   }
 }
