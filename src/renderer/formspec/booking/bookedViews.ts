@@ -120,13 +120,13 @@ export function renderBookingOutcome(
   elements: readonly FormElement[],
   values: FormValues,
   practiceName: string | undefined,
-  /** The practice's own words expect that the client comes, so whoever only waits doesn't read them. */
-  whenBooked: Child,
+  /** The practice's own words and links expect that the client comes, so whoever only waits doesn't get them. */
+  whenBooked: Child[],
   ...after: Child[]
 ): HTMLElement | null {
   const steps = elements.filter((element) => element.type === 'scheduling')
   const [booking] = steps.flatMap((step) => bookingFrom(step, values[step.id]) ?? [])
-  if (booking) return renderBookedState(booking, practiceName, [whenBooked, ...after])
+  if (booking) return renderBookedState(booking, practiceName, [...whenBooked, ...after])
   const waiting = steps.map(({ id }) => values[id]).find(isWaitlistValue)
   if (!waiting) return null
   const day = textOf(recordOf(waiting).waitlist_date)

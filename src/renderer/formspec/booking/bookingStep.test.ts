@@ -130,14 +130,15 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     expect(values().b).toMatchObject({ modality: 'virtual' })
     const formSpec = specOf(element)
     formSpec.states.success.message = 'Test your camera first.'
+    formSpec.states.success.actions = [{ type: 'link', label: 'Test it here', href: 'https://video.example/test' }]
     draw({ state: 'success', formSpec })
-    expect(page.getByText('Test your camera first.')).toBeTruthy()
+    expect(page.getAllByText(/^Test /)).toHaveLength(2)
     expect(page.getByRole('link', { name: 'Join the video visit' }).getAttribute('href')).toBe(video.video_link)
 
     // Whoever only waits isn't told how to come.
     draw({ state: 'success', formSpec, values: { b: { waitlist: true } } })
     expect(page.getByRole('heading').textContent).toBe('You’re on the waitlist')
-    expect(page.queryByText('Test your camera first.')).toBeNull()
+    expect(page.queryByText(/^Test /)).toBeNull()
   })
 
   test('a late hold overwrites neither the waitlist nor a new provider', async () => {

@@ -77,9 +77,8 @@ export function renderSuccessState(spec: FormSpec, options: SuccessOptions): HTM
     spec.elements,
     values,
     practiceName,
-    words && h('p', 'kivo-state-view__message', words),
+    [words && h('p', 'kivo-state-view__message', words), buttons(({ type }) => type === 'link')],
     confirmNote,
-    buttons(({ type }) => type === 'link'),
     onward,
   )
   if (outcome) return outcome
