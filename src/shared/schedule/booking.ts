@@ -51,6 +51,10 @@ export const CAPACITY_OPTIONS = Array.from({ length: 20 }, (_, index) => ({
 export const capacityOf = (config: Pick<SchedulingConfig, 'max_per_slot'> | null | undefined): number =>
   config?.max_per_slot ?? 1
 
+/** Two therapists who share a calendar may take its places for one client each, who would then meet in one video room. */
+export const groupHint = (capacity: number): string =>
+  `Group visits: up to ${capacity} clients can book the same time. All who pick video get the same link, and meet there.`
+
 const TIMEZONES = [
   { value: 'America/New_York', label: 'Eastern Time' },
   { value: 'America/Chicago', label: 'Central Time' },

@@ -6,6 +6,7 @@ import {
   BUFFERS,
   CAPACITY_OPTIONS,
   capacityOf,
+  groupHint,
   SLOT_LENGTHS,
   type SchedulingConfig,
 } from '#shared/schedule/booking.ts'
@@ -64,7 +65,7 @@ export function BookingRules({ calendar, config, lines, disabled, onChange, onAl
       ))}
       <Rule
         label="Clients per time"
-        hint={capacity > 1 && `Group visits: up to ${capacity} clients can book the same time.`}
+        hint={capacity > 1 && groupHint(capacity)}
         disabled={disabled}
         value={capacity}
         options={CAPACITY_OPTIONS}

@@ -6,6 +6,7 @@ import {
   CAPACITY_OPTIONS,
   capacityOf,
   clockLabel,
+  groupHint,
   QUARTER_HOURS,
   rangesFor,
   SHORT_DAY,
@@ -179,7 +180,7 @@ export function CapacityFields({ config, onChange }: BookingFieldsProps) {
     <>
       <SelectField
         label="Clients per time"
-        hint={capacity > 1 ? `Group visits: up to ${capacity} clients can book the same time.` : 'One client per time.'}
+        hint={capacity > 1 ? groupHint(capacity) : 'One client per time.'}
         options={CAPACITY_OPTIONS}
         value={capacity}
         onChange={(count) => onChange(count > 1 ? { ...single, max_per_slot: count } : single)}
