@@ -5,7 +5,7 @@ import { playKivo } from '#renderer/data/testBridge.ts'
 
 import { useInputWatch, whenUsedSince } from './presence.ts'
 
-test('only a moved mouse or a key shows that somebody is there, and not the password that unlocks Kivo', () => {
+test('only a moved mouse, a key or a clicked notice shows that somebody is there, and not the password that unlocks Kivo', () => {
   const kivo = playKivo({ session: { noteInput: async () => {} } })
   renderHook(() => useInputWatch())
   const move = (screenX: number) => fireEvent(window, new MouseEvent('pointermove', { screenX }))
@@ -27,4 +27,10 @@ test('only a moved mouse or a key shows that somebody is there, and not the pass
   expect(restored).not.toHaveBeenCalled()
   fireEvent.keyDown(window, { key: 'c' })
   expect(restored).toHaveBeenCalledOnce()
+
+  kivo.push('session', 'onUnlocked', {}, false)
+  kivo.push('system', 'onNavigate', {}, '/messages')
+  const opened = vi.fn<() => void>()
+  whenUsedSince(soon, opened)
+  expect(opened).toHaveBeenCalledOnce()
 })

@@ -6,7 +6,7 @@ import { whenUsedSince } from './presence.ts'
 const OPENING_MS = 60_000
 /** By then, what was shown from the last time has been read anew. */
 const OPENED_MS = 5000
-/** Whoever comes back to the desk and clicks away at once hasn't read what came meanwhile; whoever types has. */
+/** Whoever comes back to the desk and clicks away at once hasn't read what came meanwhile. */
 const READING_MS = 3000
 
 /** A window in the tray or behind another may still count as visible, so it must have the focus too. */
@@ -14,7 +14,7 @@ const isInFront = (): boolean => document.visibilityState === 'visible' && docum
 
 /**
  * Calls `mark` once somebody has seen the newest item of what is open. A window in front proves nothing: it takes the
- * click that opened it, or somebody who types after the item came, or who uses the mouse or a shortcut and stays with it.
+ * click that opened it, or somebody who types or uses the mouse after the item came, and has had the time to read it.
  * `newest` is null where there is none, and undefined while nothing is shown. Where it may be scrolled out of view, the
  * returned function has to hear of that.
  */
@@ -36,12 +36,15 @@ export function useSeen(
     const { at, isShown } = opening.current
     opening.current.isShown = true
     if (newest === null) return
+    const isNews = isShown && Date.now() - at > OPENED_MS
+    const cameAt = isNews ? Date.now() : 0
     let stop = () => {}
     let isOver = false
     const waitForUse = (since: number) => {
       if (isOver) return
-      stop = whenUsedSince(since, (isPassing) => {
-        if (isPassing) setTimeout(markIfSeen, READING_MS)
+      stop = whenUsedSince(since, (thereSince) => {
+        const left = READING_MS - (Date.now() - Math.max(cameAt, thereSince))
+        if (left > 0) setTimeout(markIfSeen, left)
         else markIfSeen()
       })
     }
@@ -54,7 +57,7 @@ export function useSeen(
       else tryAgain()
     }
 
-    waitForUse(isShown && Date.now() - at > OPENED_MS ? Date.now() : at - OPENING_MS)
+    waitForUse(isNews ? cameAt : at - OPENING_MS)
     return () => {
       isOver = true
       stop()

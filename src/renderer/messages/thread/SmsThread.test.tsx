@@ -198,10 +198,10 @@ const CANCEL = {
 }
 
 test.each([
-  { why: 'was seen by somebody who comes back and types', keys: {}, leaves: true, marks: [['c1', 1]] },
+  { why: 'was seen by somebody who comes back and types', keys: { key: 'a' }, leaves: true, marks: [['c1', 1]] },
   { why: 'was seen by somebody who comes back and stays', keys: null, leaves: false, marks: [['c1', 1]] },
   { why: 'waits if they go to another page at once', keys: null, leaves: true, marks: [] },
-  { why: 'waits if they search for somebody else at once', keys: { ctrlKey: true }, leaves: true, marks: [] },
+  { why: 'waits if they search for somebody else at once', keys: { key: 'k', ctrlKey: true }, leaves: true, marks: [] },
 ])('a text that comes into a conversation left open $why', async ({ keys, leaves, marks }) => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   const texts: DecryptedMessage[] = []
@@ -222,13 +222,35 @@ test.each([
   await act(() => vi.advanceTimersByTimeAsync(5000))
   hasFocus.mockReturnValue(true)
   expect(markRead).not.toHaveBeenCalled()
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000)
   if (keys) fireEvent.keyDown(window, keys)
   else fireEvent.pointerDown(window)
   await act(() => vi.advanceTimersByTimeAsync(1000))
   if (leaves) unmount()
   await act(() => vi.advanceTimersByTimeAsync(5000))
   expect(markRead.mock.calls).toEqual(marks)
+})
+
+test.each([
+  { readFor: 5000, marks: 1 },
+  { readFor: 1000, marks: 0 },
+])('whoever was there when a text came, and goes on $readFor ms later, has read it: $marks', async (given) => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  const texts: DecryptedMessage[] = []
+  const { markRead, unmount } = openThread(texts)
+  renderHook(() => useInputWatch())
+  await screen.findByText('No texts with Maya yet.')
+  const pass = (ms: number) => vi.spyOn(Date, 'now').mockReturnValue(Date.now() + ms)
+  pass(10_000)
+  fireEvent.pointerDown(window)
+  pass(10_000)
+  texts.push(testText({ body: 'Yes, thanks!' }))
+  await act(() => reloadThread('c1'))
+  await screen.findByText('Yes, thanks!')
+  pass(given.readFor)
+  fireEvent.pointerDown(window)
+  unmount()
+  expect(markRead).toHaveBeenCalledTimes(given.marks)
 })
 
 test('a stranger’s link is fetched only on request, and a sign-in link never', async () => {
