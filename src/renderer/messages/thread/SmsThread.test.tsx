@@ -7,7 +7,6 @@ import { resetPage } from '#renderer/data/kept/resets.ts'
 import { loadDraft } from '#renderer/data/saving/drafts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { testConversation, testText } from '#renderer/messages/testTexts.ts'
-import type { ActiveCall } from '#shared/calls/calls.ts'
 import type { PastOwner } from '#shared/clients/phoneOwners.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
@@ -44,23 +43,21 @@ function openThread(
     markUnread: vi.fn<KivoBridge['conversations']['markUnread']>(async () => true),
     setAnswering: vi.fn<KivoBridge['conversations']['setAnswering']>(async () => {}),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
-    getState: vi.fn<KivoBridge['callManager']['getState']>(async () => null),
   }
-  playKivo({
+  const { push } = playKivo({
     messages: { ...calls, listDecrypted: async () => [...texts] },
     conversations: calls,
     links: calls,
     quickReplies: { list: async () => [{ id: 'q1', label: 'Confirmed', body: 'You’re all set.', sort_order: 0 }] },
     people: { pastOwners: async () => owners },
     session: { noteInput: async () => {} },
-    callManager: { getState: calls.getState },
   })
   const thread = (
     <SmsThread {...{ conv, lines, saved, onOtherLine }} name="Maya" onOpenContact={String} onSecureChat={String} />
   )
   const open = () => render(thread, { wrapper: KivoThemeProvider })
   const { unmount } = open()
-  return { ...calls, open, unmount, refuse: () => act(async () => refuse(new Error('VAULT_LOCKED'))) }
+  return { ...calls, push, open, unmount, refuse: () => act(async () => refuse(new Error('VAULT_LOCKED'))) }
 }
 
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
@@ -140,16 +137,21 @@ test.each([
   { how: 'in vain', call: {}, waits: true },
   { how: 'and perhaps reached only a mailbox', call: { answeredAt: 2, duration: 40 }, waits: true },
   { how: 'and reached', call: { answeredAt: 2, duration: 300 }, waits: false },
-  { how: 'in vain before this text was opened', call: { startedAt: 1 }, waits: false },
   { how: 'in vain while another conversation was open', call: { remoteNumber: '+15035550199' }, waits: false },
 ])('a client who was called $how waits again: $waits', async ({ call, waits }) => {
   const conv = testConversation()
-  const { markUnread, getState, unmount } = openThread([testText()], { conv })
-  const rung = { direction: 'outbound', startedAt: Date.now(), endedAt: Date.now(), answeredAt: null } as const
-  getState.mockResolvedValue({ ...rung, remoteNumber: conv.contact_phone, ...call } as ActiveCall)
-  unmount()
-  await act(async () => {})
-  expect(markUnread).toHaveBeenCalledTimes(waits ? 1 : 0)
+  for (const leavesFirst of [false, true]) {
+    const { markUnread, push, unmount } = openThread([testText()], { conv })
+    const rings = { direction: 'outbound', remoteNumber: conv.contact_phone, answeredAt: null, endedAt: null, ...call }
+    push('callManager', 'onStateChange', {}, rings)
+    if (leavesFirst) unmount()
+    push('callManager', 'onStateChange', {}, { ...rings, endedAt: 3 })
+    // A moment later, nobody keeps the call any more.
+    push('callManager', 'onStateChange', {}, null)
+    unmount()
+    await act(async () => {})
+    expect(markUnread).toHaveBeenCalledTimes(waits ? 1 : 0)
+  }
 })
 
 test('a letter typed before the opened thread was drawn goes to its composer', () => {

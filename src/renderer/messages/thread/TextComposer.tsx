@@ -6,9 +6,8 @@ import { loadDraft, saveDraft } from '#renderer/data/saving/drafts.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
 import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'
-import { isNamedSender, samePhone } from '#shared/clients/phone.ts'
+import { isNamedSender } from '#shared/clients/phone.ts'
 import type { ConversationRecord } from '#shared/messages/messages.ts'
-import { TALK_S } from '#shared/messages/waiting.ts'
 import { firstName } from '#shared/values/words.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
@@ -22,6 +21,7 @@ import { useToast } from '#ui/useToast.ts'
 import { addFiles } from './attachedFiles.ts'
 import { AttachedStrip } from './AttachedStrip.tsx'
 import { conversationDraftKey, draftFiles, joinTexts, onReturned, outbox, sendWritten } from './outbox.ts'
+import { useCalledInVain } from './useCalledInVain.ts'
 
 const NO_FILES: File[] = []
 
@@ -66,15 +66,12 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
   // Whoever is called away in the middle of an answer has read the text, and would forget the client. A quick reply or a
   // photo is an answer too, and so is a call that may have reached only a mailbox.
   const isBegun = body !== '' || files.length > 0
-  const [openedAt] = useState(Date.now)
-  async function wasCalledInVain(): Promise<boolean> {
-    const call = await kivo.callManager.getState().catch(() => null)
-    if (call?.direction !== 'outbound' || call.startedAt < openedAt || !call.endedAt) return false
-    const isTalk = call.answeredAt !== null && call.duration >= TALK_S
-    return !isTalk && samePhone(call.remoteNumber, conv.contact_phone)
+  async function waitAgain(): Promise<void> {
+    if (await kivo.conversations.markUnread(conv.id)) markNeedYouStale()
   }
+  const wasCalledInVain = useCalledInVain(conv.contact_phone, () => void waitAgain().catch(reportError))
   useBeforeLeaving(async () => {
-    if ((isBegun || (await wasCalledInVain())) && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
+    if (isBegun || wasCalledInVain()) await waitAgain()
   })
 
   // A crash leaves no time for that.
