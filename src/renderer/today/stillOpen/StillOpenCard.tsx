@@ -15,9 +15,13 @@ import { DoneBox } from '#ui/spine/Done.tsx'
 import type { OpenItem } from './stillOpen.ts'
 import { closeItem } from './useStillOpen.ts'
 
-const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon }
+const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon, mailbox: PhoneMissedIcon }
 
-const DETAILS = { voicemail: 'Voicemail', missed: 'Missed call · called back, not reached' }
+const DETAILS = {
+  voicemail: 'Voicemail',
+  missed: 'Missed call · called back, not reached',
+  mailbox: 'Missed call · called back, perhaps only their mailbox',
+}
 
 const pathOf = ({ kind, callId }: OpenItem): string => (kind === 'voicemail' ? playPath(callId) : callPath(callId))
 

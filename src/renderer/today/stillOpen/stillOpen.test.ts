@@ -8,12 +8,16 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
   const [ana, ben, cleo, dev] = ['+15035550101', '+15035550102', '+15035550103', '+15035550104'] as const
   const inVain = (at: number) =>
     ({ ended_by: 'unanswered', followed_by: { at, was: 'unanswered', outbound: true, seconds: 0 } }) as const
+  const briefly = (seconds: number) =>
+    ({ ended_by: 'shortCall', followed_by: { at: 11, was: 'shortCall', outbound: true, seconds } }) as const
   const heard = { outcome: 'voicemail', ended_by: 'opened' } as const
   const begun = begunItems(
     [
       testCall({ id: 'heard', from_number: ana, ...heard, heard_at: 11, created_at: 1 }),
       testCall({ id: 'in vain', from_number: ana, ...inVain(11), created_at: 2 }),
       testCall({ id: 'texted since', from_number: ben, ...inVain(11), created_at: 2 }),
+      testCall({ id: 'mailbox', from_number: '+15035550105', ...briefly(6), created_at: 0 }),
+      testCall({ id: 'talked briefly', from_number: cleo, ...briefly(90), created_at: 2 }),
       testCall({ id: 'talked', from_number: cleo, ended_by: 'talk' }),
       testCall({ id: 'new', from_number: cleo, waits: 'missed' }),
       testCall({ id: 'done', from_number: cleo, ...heard, heard_at: 11, done_at: 12 }),
@@ -26,5 +30,6 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
   expect(open.map(({ callId, kind }) => [callId, kind])).toEqual([
     ['in vain', 'missed'],
     ['heard after a holiday', 'voicemail'],
+    ['mailbox', 'mailbox'],
   ])
 })

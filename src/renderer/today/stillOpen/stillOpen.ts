@@ -8,12 +8,27 @@ export interface OpenItem {
   phone: string
   lineId: string
   at: number
-  kind: 'voicemail' | 'missed'
+  /** "mailbox": a missed call whose call back may have reached nothing else. */
+  kind: 'voicemail' | 'missed' | 'mailbox'
 }
 
+/** Hardly anybody is reached and done in less. */
+const REACHED_S = 45
+
+const reachedMailbox = ({ ended_by, followed_by }: CallHistoryRow): boolean =>
+  ended_by === 'shortCall' && followed_by?.outbound === true && (followed_by.seconds ?? 0) < REACHED_S
+
 /** When their voicemail was heard, or they were called back. They may have called long before, as on a holiday. */
-const begunAt = ({ ended_by, heard_at, followed_by }: CallHistoryRow): number =>
-  (ended_by === 'opened' ? heard_at : ended_by === 'unanswered' ? followed_by?.at : null) ?? 0
+function begunAt(call: CallHistoryRow): number {
+  const { ended_by, heard_at, followed_by } = call
+  if (ended_by === 'opened') return heard_at ?? 0
+  return ended_by === 'unanswered' || reachedMailbox(call) ? (followed_by?.at ?? 0) : 0
+}
+
+function kindOfItem(call: CallHistoryRow): OpenItem['kind'] {
+  if (call.ended_by === 'opened' || kindOf(call, false) === 'voicemail') return 'voicemail'
+  return reachedMailbox(call) ? 'mailbox' : 'missed'
+}
 
 export const begunItems = (calls: readonly CallHistoryRow[], since: number): OpenItem[] =>
   calls
@@ -23,7 +38,7 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
       phone: call.from_number,
       lineId: call.line_id,
       at: call.created_at,
-      kind: call.ended_by === 'opened' || kindOf(call, false) === 'voicemail' ? 'voicemail' : 'missed',
+      kind: kindOfItem(call),
     }))
 
 /** The newest of each client whom nobody has written to or talked with since, newest first. */
