@@ -11,7 +11,8 @@ test('only a moved mouse, a key or a clicked notice shows that somebody is there
   const move = (screenX: number) => fireEvent(window, new MouseEvent('pointermove', { screenX }))
   move(10)
   const [seen, cancelled] = [vi.fn<() => void>(), vi.fn<() => void>()]
-  const soon = Date.now() + 1
+  const start = Date.now()
+  const soon = start + 1
   whenUsedSince(soon, seen)
   whenUsedSince(soon, cancelled)()
   // The page moved under a mouse that nobody touched.
@@ -31,6 +32,6 @@ test('only a moved mouse, a key or a clicked notice shows that somebody is there
   kivo.push('session', 'onUnlocked', {}, false)
   kivo.push('system', 'onNavigate', {}, '/messages')
   const opened = vi.fn<() => void>()
-  whenUsedSince(soon, opened)
+  whenUsedSince(start, opened)
   expect(opened).toHaveBeenCalledOnce()
 })
