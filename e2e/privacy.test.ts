@@ -29,7 +29,7 @@ const SHOWN: [path: string, press: Name[], words: string][] = [
   ['/messages', [/^Theo Alvarez, Dana/], 'I tried it on the bus'],
   ['/messages', [/^Theo Alvarez, Front desk/], 'a note from Willow'],
   ['/messages', [/^Priya Natarajan/, /^Open photo/], 'photo of your new insurance card'],
-  ['/messages', [/^Secure chat, .* Joined/], 'It starts on the 1st'],
+  ['/messages', [/^Secure chat .* Joined/], 'It starts on the 1st'],
   ['/messages', [/^Lena Okoro/], 'do you see couples?'],
   ['/schedule', [/^Noah Bergström/], 'Noah Bergström'],
   ['/payments', [/^Jordan Ellis/], 'Jordan Ellis'],
@@ -46,7 +46,7 @@ const PIN = '739164'
 /** Likewise, but the words are typed into a field and left there. */
 const TYPED: [path: string, press: Name[], field: Name, words: string][] = [
   ['/messages', [/^Maya Chen/], 'Text Maya Chen', 'Quillfeather'],
-  ['/messages', [/^Secure chat, .* Joined/], 'Secure message', 'Marzipan'],
+  ['/messages', [/^Secure chat .* Joined/], 'Secure message', 'Marzipan'],
   ['/team-chat', [/^Sam Okafor/], /^Message /, 'Thistledown'],
   ['/contacts', ['New contact'], 'Last name', 'Wobblethorpe'],
   ['/lines/willow-dana/move', ['Set a PIN'], 'Transfer PIN', PIN],

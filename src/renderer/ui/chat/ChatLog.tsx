@@ -29,6 +29,9 @@ export function ChatLog({ label, newestKey, newestIsOwn = false, onAtEnd, childr
   const scroller = useRef<HTMLDivElement>(null)
   const [left, setLeft] = useState<{ atKey: string | undefined } | null>(null)
   const isAway = left !== null
+  /** The newest unread one when the person last came back to the end. */
+  const passed = useRef<Element | null>(null)
+  const unreadIn = (view: Element) => Array.from(view.querySelectorAll('[data-unread]'))
   const toEnd = () => scroller.current?.scrollTo({ top: 0 })
   function leave(next: typeof left) {
     setLeft(next)
@@ -38,8 +41,9 @@ export function ChatLog({ label, newestKey, newestIsOwn = false, onAtEnd, childr
   const follow = useEffectEvent(() => {
     const view = scroller.current
     if (newestIsOwn) view?.scrollTo({ top: 0 })
-    const [first, next] = view?.querySelectorAll('[data-unread]') ?? []
     if (!view || isAway) return
+    const unread = unreadIn(view)
+    const [first, next] = unread.slice(unread.findIndex((one) => one === passed.current) + 1)
     const isLong = first && next && !newestIsOwn
     const above = isLong ? view.getBoundingClientRect().top - first.getBoundingClientRect().top : 0
     if (above <= 0) return onAtEnd?.(true)
@@ -59,7 +63,9 @@ export function ChatLog({ label, newestKey, newestIsOwn = false, onAtEnd, childr
         tabIndex={0}
         onScroll={({ currentTarget }) => {
           const away = currentTarget.scrollTop < -NEAR_END_PX
-          if (away !== isAway) leave(away ? { atKey: newestKey } : null)
+          if (away === isAway) return
+          if (!away) passed.current = unreadIn(currentTarget).at(-1) ?? null
+          leave(away ? { atKey: newestKey } : null)
         }}
       >
         <div className="kivo-chat-log__rows">{children}</div>
