@@ -20,6 +20,8 @@ export interface ChatLogProps {
   children: ReactNode
 }
 
+const unreadIn = (view: Element): Element[] => Array.from(view.querySelectorAll('[data-unread]'))
+
 /**
  * The scrolling list of a chat. It stays at its end while messages arrive, unless the person has scrolled up, or the
  * unread ones no longer fit: then the view holds still, with the first of them on top, and a button leads to what is new.
@@ -31,7 +33,6 @@ export function ChatLog({ label, newestKey, newestIsOwn = false, onAtEnd, childr
   const isAway = left !== null
   /** The newest unread one when the person last came back to the end. */
   const passed = useRef<Element | null>(null)
-  const unreadIn = (view: Element) => Array.from(view.querySelectorAll('[data-unread]'))
   const toEnd = () => scroller.current?.scrollTo({ top: 0 })
   function leave(next: typeof left) {
     setLeft(next)
