@@ -6,6 +6,7 @@ import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { hasNumber, isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { noCallerName } from '#renderer/calls/model/callLabels.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
+import { usePermitElsewhere } from '#renderer/data/clients/useChannelPref.ts'
 import { useContactCard } from '#renderer/data/clients/useContactCard.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { callerShutText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
@@ -83,6 +84,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
   const [rating, setRating] = useState(false)
 
   const callTo = phoneNowOf(owners, callBackNumber(call), call.created_at)
+  const elsewhere = usePermitElsewhere(callTo, phone, call.created_at)
   const calling = useCallBack(call.line_id, callTo)
   const copy = useAction(() => window.kivo.system.copyToClipboard(formatPhone(phone)), {
     failure: 'Couldn’t copy',
@@ -162,12 +164,16 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
           >
             <PhoneIcon size={16} /> {callButtonLabel(item)}
           </ActionButton>
-          <ActionButton disabled={!hasNumber(callTo)} onClick={() => navigateTo(textsPath(callTo, call.line_id))}>
+          <ActionButton
+            disabled={!hasNumber(callTo) || elsewhere.may !== 'yes'}
+            onClick={() => navigateTo(textsPath(callTo, call.line_id))}
+          >
             <MessageIcon size={16} /> Text
           </ActionButton>
           {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
         </CallPaneActions>
       )}
+      {elsewhere.reason && <p className="kivo-text-quiet">{elsewhere.reason}</p>}
       {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}
       <CallFacts item={item} calls={calls} line={line} contact={contact} phone={callersPhone} now={now} />
       {byAi || call.screening ? (

@@ -5,7 +5,7 @@ import { noCallerName } from '#renderer/calls/model/callLabels.ts'
 import { callDoneable, callLook, callRowAction } from '#renderer/calls/model/callList.ts'
 import { callSubtitle } from '#renderer/calls/model/callWords.ts'
 import { callBackNumber, type CallKind } from '#shared/calls/callKind.ts'
-import { formatPhone } from '#shared/clients/phone.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { dots } from '#shared/values/words.ts'
 import {
   HandHeartIcon,
@@ -62,7 +62,9 @@ export const CallRow = memo(function CallRow({ item, name, lineText, selected, o
       Call back
     </SpineAction>
   )
-  const textButton = reachable && kind !== 'crisis' && item.mine && (
+  // Whether a client who asked to be called on another phone may be texted there is said in the call's own pane.
+  const canText = samePhone(callBackNumber(call), phone)
+  const textButton = canText && reachable && kind !== 'crisis' && item.mine && (
     <SpineAction tone="quiet" aria-label={`Text ${title}`} onClick={on('text')}>
       Text
     </SpineAction>

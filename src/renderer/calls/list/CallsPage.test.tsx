@@ -117,6 +117,21 @@ test('a call’s history has the caller’s visits, but nothing of the number’
   expect(screen.queryByText(/From Ben/)).toBeNull()
 })
 
+test.each(['none', 'no_texts'] as const)(
+  'a client whose wish is “%s” can be texted at somebody else’s phone only if they may be texted at their own',
+  async (pref) => {
+    const callback = { id: 'asked', phone: '+13125550188', best_time: null, waits: true }
+    openCalls('call=asked', [testCall({ id: 'asked', outcome: 'ai_handled', callback })], {
+      people: { pastOwners: async () => [], channelPrefs: async () => ({ [TEST_CALLER]: pref }) },
+    })
+    if (pref === 'no_texts') await screen.findByText('This client asked for no texts.')
+    await vi.waitFor(() =>
+      expect(screen.getByRole('button', { name: 'Text' })).toHaveProperty('disabled', pref !== 'none'),
+    )
+    expect(screen.queryByRole('button', { name: /^Text .*555/ })).toBeNull()
+  },
+)
+
 test('a deleted client’s call isn’t ascribed to whoever has the number now', async () => {
   const deleted = { phone: TEST_CALLER, until: 2000, personId: 'b', name: '', phoneNow: TEST_CALLER, shared: false }
   const getByPhone = async (phone: string) => phone && ({ display_name: 'Ana', label: '' } as ContactCard)

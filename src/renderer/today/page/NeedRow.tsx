@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
+import { usePermitElsewhere } from '#renderer/data/clients/useChannelPref.ts'
 import {
   appointmentPath,
   conversationPath,
@@ -98,6 +99,7 @@ function useActions(
 ): { action?: ReactNode; hoverActions?: ReactNode } {
   const { phone, voicemail, secure, journey, optOut, callback } = row
   const calling = useCallBack(row.lineId, row.phone)
+  const elsewhere = usePermitElsewhere(phone, callback?.calledFrom, row.at)
 
   const button = (label: string, onClick: () => void, tone: 'primary' | 'quiet' = 'primary', disabled = false) => (
     <SpineAction key={label} tone={tone} disabled={disabled} onClick={onClick}>
@@ -116,7 +118,9 @@ function useActions(
       // What was said may tell who it was, and how to reach them.
       const open = callback?.callId && link('Open', callPath(callback.callId))
       const call = phone && button('Call back', () => openDialer(phone, row.lineId))
-      return { action: call || open, hoverActions: [text, play] }
+      // An unread text from that phone can still be read and answered.
+      const canTextThere = elsewhere.may === 'yes' || row.message
+      return { action: call || open, hoverActions: [canTextThere && text, play] }
     }
     case 'visitor': {
       const chat = link('Open', '/website-chat')
