@@ -159,7 +159,9 @@ test.each([
   )
   await press('Cancel appointment')
   const dialog = within(screen.getByRole('dialog'))
-  dialog.getByText(/Ana isn’t told automatically/)
+  await dialog.findByText(
+    pref === 'none' ? /so call or text to let them know/ : /Ana isn’t told .* let them know yourself/,
+  )
   await press('The practice', 'radio')
   expect(dialog.queryByText(/told automatically/)).toBeNull()
   // The client's mother may not know of the visits.

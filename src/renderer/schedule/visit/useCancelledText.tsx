@@ -44,9 +44,10 @@ export function useCancelledText(
   const first = clientFirstName(item)
   if (who !== 'practice' || !phone || !line || text.may === 'no') {
     const reason = phone && text.may === 'no' ? `${text.reason} ` : ''
+    const how = text.may === 'yes' ? 'call or text to let them know' : 'let them know yourself'
     return {
       card: null,
-      note: `${reason}${first} isn’t told automatically, so call or text to let them know.`,
+      note: `${reason}${first} isn’t told automatically, so ${how}.`,
       send: null,
     }
   }
