@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { testCall } from '#renderer/calls/model/testCalls.ts'
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 import { fromAppointment } from '#renderer/data/visits/scheduleItems.ts'
+import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import { pastOwnersOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 
@@ -159,6 +160,7 @@ test('visits are found by either number, and neither a released nor a cancelled 
   ])
   // When a client cancelled decides about a fee, so the day of the booking must not pass for it.
   expect(story({ visits }).find(({ key }) => key === 'a:cancelled')).toMatchObject({ at: hours(-1) })
+  expect(story({ visits }).find(({ key }) => key === 'a:tomorrow')?.link).toBe(appointmentPath('tomorrow', hours(13)))
 })
 
 test('a visit that was booked in the client’s name is theirs if whoever pays or their address tells so', () => {

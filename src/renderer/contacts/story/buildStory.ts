@@ -151,7 +151,7 @@ function visitRows(
     title: live ? 'Visit booked' : 'Visit cancelled',
     sub: dots(visitWhen(start, zone), who),
     icon: live ? 'calendar-check' : 'calendar-x',
-    link: '/schedule',
+    link: appointmentPath(id, start),
   }
   if (!live || dayOffset(start, now) > 0) return [booking]
   const sub = dots(start > now && 'Coming up', otherClock(start, zone), who)
