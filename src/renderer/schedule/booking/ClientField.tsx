@@ -39,12 +39,12 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
         }
         // Whoever isn't listed would be added a second time.
         const label = dots(name, formatPhone(phone) || 'Add a phone number in Contacts first')
-        return { value: id, label, disabled: !phone, person }
+        return { value: id, label, disabled: !phone, person, phones: contact.phones }
       }),
     [entries],
   )
   const options = useMemo(
-    () => searchPeople(clients, typed, ({ person }) => ({ name: person.name, phones: [person.phone] })),
+    () => searchPeople(clients, typed, ({ person, phones }) => ({ name: person.name, phones })),
     [clients, typed],
   )
 
