@@ -170,7 +170,7 @@ test.each([
   await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(isTexted)))
   if (pref === 'secure_only') await dialog.findByText('Ana won’t know unless you tell them yourself.')
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
-  if (isTexted) await screen.findByText(/the text didn’t go out/)
+  await screen.findByText(isTexted ? /the text didn’t go out/ : /cancelled without a text. Make sure that they know/)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   const words = expect.stringMatching(/your visit on Thu Mar 5, 9:00 am is cancelled/)
   expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual(

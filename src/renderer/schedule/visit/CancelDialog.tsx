@@ -103,6 +103,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
           schedule.markCancelled(item)
           schedule.select(null)
           void tell.send?.()
+          tell.remind?.()
         }
         close()
         reloadSchedule()

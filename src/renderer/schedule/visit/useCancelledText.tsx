@@ -19,11 +19,12 @@ import { firstName } from '#shared/values/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 const NOT_TEXTED = 'is cancelled, but the text didn’t go out. Let them know yourself.'
+const UNTOLD = 'is cancelled without a text. Make sure that they know.'
 const PERHAPS_TEXTED = 'is cancelled, but Kivo can’t tell whether the text went out. Look in Messages.'
 
 /**
  * Tells a client that the practice cancels their visit. Left for later it is easily forgotten, and then the client comes.
- * `send` is null where nothing will be texted, and `note` says who tells the client then.
+ * `send` is null where nothing will be texted. `note` says who tells the client then, and `remind` that it is still to be done.
  */
 export function useCancelledText(
   item: ScheduleItem,
@@ -39,8 +40,13 @@ export function useCancelledText(
     given: { at: bookedAt(item), by: item.clientName },
   })
   const sharersNote = useSharersNote({ name: item.clientName, phone })
-  if (who === 'client' || item.start <= now) return { card: null, note: null, send: null }
+  if (who === 'client' || item.start <= now) return { card: null, note: null, send: null, remind: null }
 
+  const cancelled = `The visit of ${clientLabel(item)} on ${apptInZone(item.start, zone)}`
+  // Where others are texted, whoever isn't is easily forgotten. Somebody who switches the text off has another way in mind, and
+  // a client who has a new time knows.
+  const remind =
+    line && choice === null && !rescheduled ? () => toast.warning(`${cancelled} ${UNTOLD}`, UNTIL_READ) : null
   const first = clientFirstName(item)
   if (who !== 'practice' || !phone || !line || text.may === 'no') {
     const reason = phone && text.may === 'no' ? `${text.reason} ` : ''
@@ -49,6 +55,7 @@ export function useCancelledText(
       card: null,
       note: `${reason}${first} isn’t told automatically, so ${how}.`,
       send: null,
+      remind,
     }
   }
 
@@ -61,7 +68,6 @@ export function useCancelledText(
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
     const { failure } = await settle(() => textOutcome(lineId, to, words))
-    const cancelled = `The visit of ${clientLabel(item)} on ${apptInZone(item.start, zone)}`
     if (failure) toast.warning(`${cancelled} ${failure.kind === 'unknown' ? PERHAPS_TEXTED : NOT_TEXTED}`, UNTIL_READ)
   }
   return {
@@ -90,5 +96,6 @@ export function useCancelledText(
       </label>
     ),
     send: isWanted ? () => send(line.id, phone) : null,
+    remind: isWanted ? null : remind,
   }
 }
