@@ -5,7 +5,7 @@ import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
 import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { listName } from '#renderer/data/clients/directory.ts'
-import { useReach } from '#renderer/data/clients/useReach.ts'
+import { useReach, whichPhoneNote } from '#renderer/data/clients/useReach.ts'
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
@@ -19,7 +19,6 @@ import {
   type PersonRecord,
 } from '#shared/clients/contacts.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
-import { andList } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -59,6 +58,7 @@ export function StoryHeader(props: StoryHeaderProps) {
   const named = fullName(contact) !== ''
   const name = listName(contact)
   const reach = useReach(phones[0] ?? null)
+  const phoneNote = whichPhoneNote(reach.phone, contact)
   /** The revision that the person decided to delete. */
   const [deletingRev, setDeletingRev] = useState<number | null>(null)
   const setStatus = useAction((next: ContactStatus) => changes.update(id, { status: next }), {
@@ -162,11 +162,7 @@ export function StoryHeader(props: StoryHeaderProps) {
         />
       </div>
       {reach.hint && <p className="kivo-text-quiet">{reach.hint}</p>}
-      {reach.phone && phones.length > 1 && (
-        <p className="kivo-text-quiet">
-          Calls and texts go to {formatPhone(reach.phone)}, not to {andList(phones.slice(1).map(formatPhone))}.
-        </p>
-      )}
+      {phoneNote && <p className="kivo-text-quiet">{phoneNote}</p>}
       <ErrorLine>{setStatus.error ?? (hasChanged && remove.error)}</ErrorLine>
 
       <ConfirmDanger

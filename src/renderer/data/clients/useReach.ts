@@ -1,9 +1,10 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { permitFor, type Permit, type ReachFacts } from '#shared/clients/clientReach.ts'
-import { normalizePhone } from '#shared/clients/contacts.ts'
-import { readDialled, samePhone } from '#shared/clients/phone.ts'
+import { normalizePhone, type PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone, readDialled, samePhone } from '#shared/clients/phone.ts'
 import { leaverOf } from '#shared/clients/phoneOwners.ts'
 import type { RecipientCheck } from '#shared/messages/bulkTexts.ts'
+import { andList } from '#shared/values/words.ts'
 
 import { useChannelPref } from './useChannelPref.ts'
 import { usePastOwners } from './usePastOwners.ts'
@@ -56,6 +57,13 @@ export function reachActions(raw: string | null, facts: ReachFacts): ReachAction
     invite: permitFor('invite', facts),
     hint: text.reason,
   }
+}
+
+/** A child's contact may hold the phones of both parents, and what is meant for one isn't for the other. */
+export function whichPhoneNote(phone: string | null, { phones }: Pick<PersonRecord, 'phones'>): string | null {
+  if (!phone || phones.length < 2) return null
+  const others = phones.filter((one) => !samePhone(one, phone))
+  return `Calls and texts go to ${formatPhone(phone)}, not to ${andList(others.map(formatPhone))}.`
 }
 
 async function readStops(phone: string, lineId: string | undefined): Promise<ReachFacts> {

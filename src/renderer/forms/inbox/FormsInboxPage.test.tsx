@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { SessionContext } from '#shared/account/session.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 import type { FormRow, InboxPerson } from '#shared/forms/forms.ts'
 import type { FormsInboxRow, InboxState } from '#shared/forms/formsInbox.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
@@ -45,6 +46,7 @@ function openInbox(
   played: Partial<KivoBridge['formsInbox']> = {},
   subPath?: string,
   forms: Partial<KivoBridge['forms']> = {},
+  people: Partial<KivoBridge['people']> = {},
 ) {
   const setStatus = vi.fn<KivoBridge['formsInbox']['setStatus']>(async (ids, status) => {
     for (const one of rows) if (ids.includes(one.submission_id)) one.status = status
@@ -59,6 +61,7 @@ function openInbox(
       ...played,
     },
     forms,
+    people,
   })
   const session = { practice_id: 'willow' } as SessionContext
   const { unmount } = render(
@@ -154,6 +157,24 @@ test.each([
     list: async () => ({ forms, practice_slug: null }),
   })
   expect(await screen.findByText(says)).toBeTruthy()
+})
+
+test('a form from one parent doesn’t show the other’s number as theirs, and says whom “Text” reaches', async () => {
+  const emails = ['elena@example.com', 'marco@example.com']
+  const mateo = { person_id: 'mateo', first_name: 'Mateo', phones: ['+15035550201', '+15035550202'], emails }
+  openInbox([row('Mateo', { email: 'marco@example.com' })], { sync: async () => READY }, 'Mateo', undefined, {
+    state: async () => 'ready',
+    changes: async () => ({
+      fromStart: true,
+      contacts: [mateo as unknown as PersonRecord],
+      removed: [],
+      cursor: '',
+      more: false,
+    }),
+    pastOwners: async () => [],
+  })
+  await screen.findByText('Calls and texts go to (503) 555-0201, not to (503) 555-0202.')
+  expect(screen.getByText('marco@example.com')).toBeTruthy()
 })
 
 test('a link opens a submission that is older than those read at first', async () => {

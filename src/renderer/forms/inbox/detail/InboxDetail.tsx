@@ -2,7 +2,7 @@ import { useContext, useId, useMemo, useState } from 'react'
 
 import './inboxDetail.css'
 import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
-import { useReach } from '#renderer/data/clients/useReach.ts'
+import { useReach, whichPhoneNote } from '#renderer/data/clients/useReach.ts'
 import { useWhoWrote } from '#renderer/data/clients/whoWrote.ts'
 import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
@@ -54,6 +54,9 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   const given = usePhoneNow(item.phone, item.receivedAt, item.name)
   const known = contact?.phones[0] ?? ''
   const { phone, call, text, hint } = useReach(given || known)
+  const phoneNote = contact && whichPhoneNote(phone, contact)
+  // Without a number in the form, the contact's first of several may be the other parent's.
+  const isTheirPhone = item.phone !== null || !phoneNote
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
   const lastContactAt = useLastContact(phone ? [phone] : [], item.receivedAt).lastContactAt(phone)
   const faxThis = useFaxThis(ids, sender)
@@ -102,7 +105,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
       {label}
     </ActionButton>
   )
-  const number = item.phone ?? known
+  const number = isTheirPhone ? (item.phone ?? known) : null
   // A parent may fill out what was sent for a child, and sign with their own name.
   const sendId = item.rows[0]?.packet?.sessionId ?? ''
   const sentFor = useLoad({
@@ -120,7 +123,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
         <SectionMarker variant="eyebrow">{detailEyebrow(item, now)}</SectionMarker>
         <h2 className="kivo-inbox-detail__name">{item.name}</h2>
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
-        {item.status === 'new' && lastContactAt > item.receivedAt && (
+        {isTheirPhone && item.status === 'new' && lastContactAt > item.receivedAt && (
           <p>Your practice has talked with or texted this number since: {shortWhen(lastContactAt, now)}</p>
         )}
         <p className="kivo-inbox-detail__privacy">
@@ -177,6 +180,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
           />
         </div>
         {hint && <p id={hintId}>{hint}</p>}
+        {phoneNote && <p>{phoneNote}</p>}
         {action.error && (
           <p ref={showWhenMounted} role="alert">
             {action.error}
