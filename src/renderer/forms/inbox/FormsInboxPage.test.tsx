@@ -160,9 +160,11 @@ test.each([
 })
 
 test('a form from one parent doesn’t show the other’s number as theirs, and says whom “Text” reaches', async () => {
+  // The sheet that sent the form to the father had the mother's number filled in.
   const emails = ['elena@example.com', 'marco@example.com']
   const mateo = { person_id: 'mateo', first_name: 'Mateo', phones: ['+15035550201', '+15035550202'], emails }
-  openInbox([row('Mateo', { email: 'marco@example.com' })], { sync: async () => READY }, 'Mateo', undefined, {
+  const form = row('Mateo', { email: 'marco@example.com', phone: '+15035550201' })
+  openInbox([form], { sync: async () => READY }, 'Mateo', undefined, {
     state: async () => 'ready',
     changes: async () => ({
       fromStart: true,

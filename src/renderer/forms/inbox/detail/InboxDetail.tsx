@@ -54,9 +54,8 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   const given = usePhoneNow(item.phone, item.receivedAt, item.name)
   const known = contact?.phones[0] ?? ''
   const { phone, call, text, hint } = useReach(given || known)
+  // One of several may be the other parent's, even if the form was sent with it.
   const phoneNote = contact && whichPhoneNote(phone, contact)
-  // Without a number in the form, the contact's first of several may be the other parent's.
-  const isTheirPhone = item.phone !== null || !phoneNote
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
   const lastContactAt = useLastContact(phone ? [phone] : [], item.receivedAt).lastContactAt(phone)
   const faxThis = useFaxThis(ids, sender)
@@ -105,7 +104,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
       {label}
     </ActionButton>
   )
-  const number = isTheirPhone ? (item.phone ?? known) : null
+  const number = phoneNote ? null : (item.phone ?? known)
   // A parent may fill out what was sent for a child, and sign with their own name.
   const sendId = item.rows[0]?.packet?.sessionId ?? ''
   const sentFor = useLoad({
@@ -123,7 +122,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
         <SectionMarker variant="eyebrow">{detailEyebrow(item, now)}</SectionMarker>
         <h2 className="kivo-inbox-detail__name">{item.name}</h2>
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
-        {isTheirPhone && item.status === 'new' && lastContactAt > item.receivedAt && (
+        {!phoneNote && item.status === 'new' && lastContactAt > item.receivedAt && (
           <p>Your practice has talked with or texted this number since: {shortWhen(lastContactAt, now)}</p>
         )}
         <p className="kivo-inbox-detail__privacy">
