@@ -507,7 +507,11 @@ test('who books a video visit on a line that can’t text reads that the client 
   expect(await screen.findByText(/gets no text with this link, so send it yourself/)).toBeTruthy()
 })
 
-test('whoever waits, and then books online, shows as booked in the open list', async () => {
+test.each([
+  { booked: 'Ana', says: 'Booked for Mon Mar 9, 9:00 am' },
+  // A visit that the team books on a family's phone may be for any of them, and the others still wait.
+  { booked: 'Ana or Ben', says: 'Booked for Mon Mar 9, 9:00 am · for Ana or Ben' },
+])('whoever waits, and then is booked as $booked, shows as booked in the open list', async ({ booked, says }) => {
   const client_phone = '+15035550142'
   const visits: ReturnType<typeof testAppointment>[] = []
   open(
@@ -518,9 +522,9 @@ test('whoever waits, and then books online, shows as booked in the open list', a
     },
   )
   await screen.findByRole('button', { name: 'Book' })
-  visits.push(testAppointment('Ana', march(9, 9), march(9, 10)))
+  visits.push(testAppointment(booked, march(9, 9), march(9, 10)))
   await returnToWindow()
-  expect(await screen.findByText('Booked for Mon Mar 9, 9:00 am')).toBeTruthy()
+  expect(await screen.findByText(says)).toBeTruthy()
 })
 
 test.each([

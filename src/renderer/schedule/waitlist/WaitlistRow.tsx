@@ -2,6 +2,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo, submissionPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
@@ -42,6 +43,7 @@ export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, on
   const isOffered = entry.status === 'offered'
   const calling = useCallBack(entry.action_line_id, phone)
   const visit = visits.find((one) => isVisitOf(entry, phone, one))
+  const forOther = visit && bookedFor(visit.clientName, client_name)
   const client = waitingClient(entry, phone)
   const note = actions.note?.id === id ? actions.note : null
   return (
@@ -61,7 +63,7 @@ export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, on
       <div className="kivo-schedule__lines">
         {waitlistWhen(entry, zone)}
         <small>{dots(calendarName, waitlistSourceLabel(entry))}</small>
-        {visit && <small>Booked for {apptInZone(visit.start, zone)}</small>}
+        {visit && <small>{dots(`Booked for ${apptInZone(visit.start, zone)}`, forOther && `for ${forOther}`)}</small>}
       </div>
       <div className="kivo-waitlist__actions">
         {phone && (
