@@ -389,6 +389,22 @@ test.each([
   expect(screen.getAllByTitle('dana@example.com')).toHaveLength(1)
 })
 
+test.each([
+  { why: 'works alone', users: [{ user_id: 'dana', email: 'dana@example.com' }], row: /^People with appointments/ },
+  { why: 'may have colleagues', users: [{ user_id: 'dana', email: 'dana' }], row: /^A clinician’s clients/ },
+])('whoever $why and is out texts $row', async ({ users, row }) => {
+  playKivo({
+    bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
+    users: { list: async () => users as PracticeUser[] },
+  })
+  render(<GroupTextComposer lines={[LINE]} prefill={null} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  await act(async () => {})
+  fireEvent.click(screen.getByRole('radio', { name: /^Clinician out/ }))
+  expect((await screen.findByRole<HTMLInputElement>('radio', { name: row })).checked).toBe(true)
+})
+
 test('before a clinician’s calendar closes for days, it says who alone reads their line', async () => {
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, cancel_allowed: true, would_cancel: 3 }) },

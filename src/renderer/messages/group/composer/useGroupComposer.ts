@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { usePracticeDay } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
@@ -85,6 +86,9 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const practiceName = usePracticeName() || 'Your practice'
   const mailingLists = useMailingLists()
   const clinicians = useLoad({ key: ['messages', 'clinicians'], load: loadClinicians })
+  const { data: [firstUser, ...otherUsers] = [] } = usePracticeUsers()
+  // Without the service's list, it has only the members of this computer's lines, with ids in place of addresses.
+  const worksAlone = !!firstUser && otherUsers.length === 0 && firstUser.email !== firstUser.user_id
   const { textLines, line, setLineId } = useSenderLine(lines, prefill?.lineId)
 
   // Each default is taken once and then stays, so that a reload never changes who gets the text.
@@ -168,7 +172,9 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
 
   function pickMoment(picked: GroupMoment): void {
     const { audiences, template } = momentInfo(picked)
-    const row = fixedRow && audiences.includes(fixedRow) ? fixedRow : audiences[0]
+    const usual = fixedRow && audiences.includes(fixedRow) ? fixedRow : audiences[0]
+    // Visits that the practice booked name no clinician, and the service would leave them out.
+    const row = usual === 'clinician_day' && worksAlone ? 'appointments' : usual
     change({
       moment: picked,
       row,
