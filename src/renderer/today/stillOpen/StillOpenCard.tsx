@@ -35,7 +35,7 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
     <TodayCard title="Still open" note={rows.length}>
       <ul>
         {(expanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((item) => {
-          const name = names.person(item.phone, item.at)
+          const name = names.person(item.phone, item.at) || 'A caller'
           return (
             <TaskRow
               key={item.callId}

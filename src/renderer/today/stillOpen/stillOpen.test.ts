@@ -23,6 +23,9 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
       testCall({ id: 'done', from_number: cleo, ...heard, heard_at: 11, done_at: 12 }),
       testCall({ id: 'heard after a holiday', from_number: dev, ...heard, heard_at: 11, created_at: 1 }),
       testCall({ id: 'heard long ago', from_number: cleo, ...heard, heard_at: 9, created_at: 8 }),
+      // Hospitals withhold their numbers, and say in the voicemail whom to call.
+      testCall({ id: 'a hospital', from_number: '', ...heard, heard_at: 11, created_at: 0 }),
+      testCall({ id: 'another hospital', from_number: '', ...heard, heard_at: 11, created_at: 0 }),
     ],
     10,
   )
@@ -31,5 +34,7 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
     ['in vain', 'missed'],
     ['heard after a holiday', 'voicemail'],
     ['mailbox', 'mailbox'],
+    ['a hospital', 'voicemail'],
+    ['another hospital', 'voicemail'],
   ])
 })

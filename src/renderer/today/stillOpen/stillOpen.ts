@@ -5,6 +5,7 @@ import { phoneKey } from '#shared/clients/phone.ts'
 /** A caller whom somebody here has begun to deal with: their voicemail was heard, or they were called back in vain. */
 export interface OpenItem {
   callId: string
+  /** Empty for a withheld number. */
   phone: string
   lineId: string
   at: number
@@ -45,7 +46,7 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
-    const key = phoneKey(item.phone) || item.phone
+    const key = phoneKey(item.phone) || item.phone || item.callId
     if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()]

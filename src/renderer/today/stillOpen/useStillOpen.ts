@@ -38,9 +38,7 @@ export function useStillOpen(
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
-  const begun = begunItems(calls, since).filter(
-    ({ callId, phone, lineId }) => phone && !others.has(lineId) && !closed.includes(callId),
-  )
+  const begun = begunItems(calls, since).filter(({ callId, lineId }) => !others.has(lineId) && !closed.includes(callId))
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
   const oldest = Math.min(...begun.map(({ at }) => at))
