@@ -172,6 +172,7 @@ test.each([
 test.each([
   { moment: 'office_closed', names: ['+15035550141', '+15035550143'] },
   { moment: 'clinician_out', names: ['+15035550141'] },
+  { moment: 'clinician_out', everybody: true, names: ['+15035550141', '+15035550143'] },
   { moment: 'clinician_out', chosen: '+15035550143', names: ['+15035550143'] },
   { moment: 'office_closed', sent: true, names: ['+15035550141'] },
 ])('it is named whom the text of “$moment” reaches too late, also once it has gone out', async (given) => {
@@ -192,7 +193,7 @@ test.each([
     id: 'bulk',
     line_id: 'front',
     moment: given.moment,
-    audience: { clinician_name: given.chosen ? null : 'Dana Reyes' },
+    audience: given.everybody ? { kind: 'appointments' } : { clinician_name: given.chosen ? null : 'Dana Reyes' },
     status: given.sent ? 'done' : 'scheduled',
     created_at: iso(sendAt - 9 * HOUR_MS),
     send_at: iso(sendAt),

@@ -130,7 +130,8 @@ async function readStaying(
     // The service names the clinician, and cancels the visits that have their id.
     const clinicians = clinicianOptions(await window.kivo.users.list())
     const isOut = (sub: unknown) => clinicians.some(({ id, name }) => id === sub && name === audience?.clinician_name)
-    return staying.filter((visit) => isOut(visit.clinicianSub) || isMeant(visit))
+    const isEverybody = audience?.kind === 'appointments' && !audience.calendar_name
+    return staying.filter((visit) => isEverybody || isOut(visit.clinicianSub) || isMeant(visit))
   }
   if (moment === 'clinician_out') return staying.filter(await readWithWhoIsOut(cancelled, staying))
   const readBookable = createBookableReader()
