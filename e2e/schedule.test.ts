@@ -149,7 +149,8 @@ test('on the day clocks change, a calendar in New York shows one time everywhere
 
 test('hours changed just before leaving are stored, and a refused switch moves back', async () => {
   const { service, line, page } = await withCalendar()
-  await go(page, '/schedule?booking=1')
+  await go(page, '/schedule')
+  await button(page, 'Booking settings').click()
   const booking = page.getByRole('switch', { name: 'Callers and the AI receptionist can book' })
   service.router.fail('PATCH /lines/:id/scheduling', refusing(403, 'ADMIN_REQUIRED'))
   await booking.click()
@@ -164,6 +165,10 @@ test('hours changed just before leaving are stored, and a refused switch moves b
   await page.getByRole('main').getByRole('button', { name: 'Schedule', exact: true }).click()
   await vi.waitFor(() => expect(settingsOf(line)?.weekly_hours).toHaveLength(6), soon)
   expect(settingsOf(line)?.video_link).toBe('https://meet.example/front')
+
+  await button(page, 'Booking settings').click()
+  await page.getByRole('navigation', { name: 'Pages' }).getByRole('button', { name: 'Schedule' }).click()
+  await button(page, 'Next day').waitFor()
 })
 
 test('an opening offered without an answer texts nobody twice; a sealed number is texted from here', async () => {

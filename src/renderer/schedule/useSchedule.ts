@@ -28,7 +28,7 @@ import { newWaitingCount, waitingAt, waitlistCounts, type WaitingClient } from '
 export type View = 'day' | 'week'
 
 export type ScheduleProps = Pick<PageProps<'SchedulePage'>, 'lines' | 'canManage'> &
-  Partial<Pick<PageProps<'SchedulePage'>, 'openSettings' | 'settingsCalendar' | 'openWaitlist' | 'focus'>> & {
+  Partial<Pick<PageProps<'SchedulePage'>, 'visit' | 'openSettings' | 'settingsCalendar' | 'openWaitlist' | 'focus'>> & {
     spine?: boolean
   }
 
@@ -78,10 +78,12 @@ async function readOwnLines() {
   }
 }
 
-export function useSchedule({ lines, canManage, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
+export function useSchedule({ lines, canManage, visit, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
   const now = useNow().getTime()
   const today = startOfDay(now)
-  const [screen, setScreen] = useState(openSettings ? 'settings' : openWaitlist ? 'waitlist' : 'schedule')
+  const asked = openSettings ? 'settings' : openWaitlist ? 'waitlist' : 'schedule'
+  const [screen, setScreen] = useState(asked)
+  const [shownVisit, setShownVisit] = useState(visit)
   const [view, setView] = useState<View>(spine ? 'day' : 'week')
   // Null is today, whichever day that is: the page may stay open overnight.
   const [chosenDay, setChosenDay] = useState(() => {
@@ -93,6 +95,12 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const [focusApplied, setFocusApplied] = useState(false)
   const [booking, setBooking] = useState<{ openTime?: OpenTime; waiting?: WaitingClient } | null>(null)
   const [cancelling, setCancelling] = useState<ScheduleItem | null>(null)
+
+  // The sidebar's "Schedule" also leads back from the waitlist and the booking settings.
+  if (shownVisit !== visit) {
+    setShownVisit(visit)
+    setScreen(asked)
+  }
 
   const anchor = chosenDay ?? today
   const weekStart = startOfWeek(anchor)

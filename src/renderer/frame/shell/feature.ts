@@ -54,6 +54,8 @@ export interface PageAddress {
   TodayPage: object
   SchedulePage: {
     canManage: boolean
+    /** Changes each time somebody opens the page, also from the page itself. */
+    visit: string
     openSettings: boolean
     settingsCalendar: string | undefined
     openWaitlist: boolean

@@ -42,6 +42,7 @@ export function MessagesRoute({ shell }: RouteProps) {
 
 export function ScheduleRoute({ shell }: RouteProps) {
   const { query } = useAddress('/schedule')
+  const { key: visit } = useLocation()
   const openSettings = query.get('booking') === '1'
   const calendar = query.get('calendar') ?? undefined
   const openWaitlist = query.get('view') === 'waitlist'
@@ -58,6 +59,7 @@ export function ScheduleRoute({ shell }: RouteProps) {
       shell={shell}
       address={{
         canManage: shell.admin,
+        visit,
         openSettings,
         settingsCalendar: calendar,
         openWaitlist,
