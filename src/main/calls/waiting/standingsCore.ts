@@ -104,6 +104,9 @@ export const createStandings =
       const isTheirs = ({ phone, onSharedPhone }: CallSince & { phone: string }) =>
         samePhone(phone, call.from_number) || samePhone(phone, asked) || (wish !== 'crisis' && !onSharedPhone)
       const calls = all.filter(isTheirs)
+      // A short call with one parent, or one in vain, hasn't served the other.
+      const isForCaller = ({ phone, was }: CallSince & { phone: string }) =>
+        was === 'talk' || samePhone(phone, call.from_number) || samePhone(phone, asked)
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
@@ -117,7 +120,7 @@ export const createStandings =
       const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
       const isDue = isRecent(wish, call.created_at, call.line_id)
       const ended_by =
-        endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ??
+        endOf(wish, calls.filter(isForCaller), marksOf(call, wish, wasCalledBack)) ??
         (isDue && wish === 'missed' ? talkElsewhere(call) : null)
       return { waits: isDue && !ended_by ? wish : null, ended_by, followed_by }
     }

@@ -104,6 +104,14 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
     calls: [{ ...TALK, phone: HOME }],
     ends: ['callback', 'voicemail', ...MISSED],
   },
+  {
+    after: 'a short call and one in vain there',
+    calls: [
+      { outcome: 'answered', seconds: 60, phone: HOME },
+      { outcome: 'no_answer', direction: 'outbound', phone: HOME },
+    ],
+    ends: [],
+  },
   { after: 'a talk on a mobile', calls: [{ outcome: 'forwarded', seconds: 300 }], ends: ALL },
   {
     after: 'a talk that the AI put through',
