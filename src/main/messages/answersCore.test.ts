@@ -39,22 +39,23 @@ function practice({ sharing = false } = {}) {
     const { body = 'Of course.', direction = 'outbound', status = 'sent', sender_id = 'kivo:sam' } = more
     const id = more.id ?? `m${(count += 1)}`
     db.prepare(
-      `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, unread_count) VALUES (?, 'l', ?, ?, ?)
+      `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, unread_count, last_message_at)
+       VALUES (?, 'l', ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET unread_count = unread_count + excluded.unread_count`,
-    ).run(`l::${to}`, to, to, Number(status === 'new'))
+    ).run(`l::${to}`, to, to, Number(status === 'new'), NOON + at)
     db.prepare(
       `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at, sender_id)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(id, `l::${to}`, direction, Buffer.from(body), status, NOON + at, more.automatic, more.send_at, sender_id)
     return id
   }
-  const call = (phone: string, at: number, outcome: string, duration_s: number) =>
+  const call = (phone: string, at: number, outcome: string, duration_s: number, id = `c${(count += 1)}`) =>
     db
       .prepare(
         `INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, duration_s, created_at)
          VALUES (?, 'other', 'outbound', '', ?, ?, ?, ?)`,
       )
-      .run(`c${(count += 1)}`, phone, outcome, duration_s, NOON + at)
+      .run(id, phone, outcome, duration_s, NOON + at)
   const clientAt = (phone: string) => ({ id: null, phones: [phone], isShared: sharing })
   const blocked = new Set([BLOCKED])
   const releasedLines: string[] = []
@@ -189,6 +190,39 @@ test('a client whose answer never arrived waits until the next one', async () =>
   await answers.settle('l')
   expect(unread()).toBe(1)
   text(ANA, 2 * MINUTE)
+  await answers.settle('l')
+  expect(unread()).toBe(0)
+})
+
+const FROM_HERE = 'call_1790000000000_a1'
+
+test.each<{ after: string; happens: (practice: Practice) => unknown; waits: boolean; isDone?: boolean }>([
+  { after: 'a call in vain', happens: ({ call }) => call(ANA, 9, 'no_answer', 0, FROM_HERE), waits: true },
+  { after: 'one to a mailbox', happens: ({ call }) => call(ANA, 9, 'answered', 40, FROM_HERE), waits: true },
+  { after: 'a talk', happens: ({ call }) => call(ANA, 9, 'answered', 300, FROM_HERE), waits: false },
+  { after: 'a colleague’s call in vain', happens: ({ call }) => call(ANA, 9, 'no_answer', 0), waits: false },
+  { after: 'one before it', happens: ({ call }) => call(ANA, 4, 'no_answer', 0, FROM_HERE), waits: false },
+  {
+    after: 'a call in vain, and “Done” before it,',
+    happens: ({ call }) => call(ANA, 9, 'no_answer', 0, FROM_HERE),
+    isDone: true,
+    waits: false,
+  },
+  {
+    after: 'an answer, and a call in vain about something else,',
+    happens: ({ text, call }) => [text(ANA, MINUTE), call(ANA, 2 * MINUTE, 'no_answer', 0, FROM_HERE)],
+    waits: false,
+  },
+])('after $after a text that was opened waits again: $waits', async ({ happens, waits, isDone }) => {
+  const practiced = practice()
+  const { db, answers, asks, unread } = practiced
+  asks()
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, isDone ? null : 'kivo:dana')
+  happens(practiced)
+  await answers.settle('l')
+  expect(unread()).toBe(Number(waits))
+  // Whoever reads it once more has seen how the call went.
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 3 * MINUTE, 'kivo:dana')
   await answers.settle('l')
   expect(unread()).toBe(0)
 })

@@ -4,7 +4,7 @@ import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasGroupWords } from '#shared/messages/moments.ts'
-import { endOf, FOUND_MS, waitsSince } from '#shared/messages/waiting.ts'
+import { endOf, FOUND_MS, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
 
@@ -70,6 +70,17 @@ export function createAnswers(deps: AnswersDeps) {
     })
   }
 
+  /** Whoever reads a text may call the client from anywhere in Kivo. Resolves with the lines of those who weren't reached. */
+  async function reopenCalledInVain(since: FollowUpsOf): Promise<string[]> {
+    const lines: string[] = []
+    for (const text of store.opened(now() - FOUND_MS, now() - DAY_MS)) {
+      const { calls } = since(text.phone, text.openedAt, text.line_id)
+      if (!calls.some((call) => call.fromHere && wasInVain(call)) || (await endOfText(text, since, Infinity))) continue
+      if (reopen(text.conversation_id, text.at - 1)) lines.push(text.line_id)
+    }
+    return lines
+  }
+
   /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */
   async function settle(lineId: string): Promise<string[]> {
     const isBlocked = await whoIsBlocked()
@@ -77,6 +88,7 @@ export function createAnswers(deps: AnswersDeps) {
     const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS, now() - FOUND_MS)
     if (ended.length > 0) lines.push(...store.markRead(ended))
     const since = await followUps()
+    lines.push(...(await reopenCalledInVain(since)))
     // Later texts may still turn an answer of this moment into a group text.
     const repliesUntil = now() - GROUP_TEXT_MS
     const answered: string[] = []

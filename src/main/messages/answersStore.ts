@@ -56,6 +56,12 @@ const prepareStatements = (db: Database) => ({
     `SELECT id, row, conversation_id, line_id, phone, max(at, ifnull(${settledAt('keptUnread', 'text.id')}, 0)) AS at
      FROM (${CLIENT_TEXT} WHERE ${UNREAD}) AS text`,
   ),
+  opened: db.prepare<[{ since: number; openedSince: number }], ClientText & { openedAt: number }>(
+    `SELECT * FROM (SELECT text.*, ${settledAt('opened', 'text.id')} AS openedAt FROM (${CLIENT_TEXT}
+       WHERE c.unread_count = 0 AND c.last_message_at > @since AND m.created_at > @since
+         AND m.direction = 'inbound' AND m.status = 'read') AS text)
+     WHERE openedAt > @openedSince`,
+  ),
   text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
   known: db.prepare<[string], ClientText>(
     `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, c.contact_phone AS phone, m.created_at AS at
@@ -129,6 +135,8 @@ export function createAnswersStore(getDb: () => Database) {
   const statements = perConnection(getDb, prepareStatements)
   return {
     unread: () => statements().unread.all(),
+    /** Texts since then that somebody opened on this computer after `openedSince`, and that don't wait any more. */
+    opened: (since: number, openedSince: number) => statements().opened.all({ since, openedSince }),
     unreadText: (id: string) => statements().text.get(id) ?? null,
     /** Texts that wait for nobody only because their numbers are blocked, the newest first. */
     ofBlocked: (): ClientText[] =>

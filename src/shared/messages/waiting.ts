@@ -49,6 +49,13 @@ export interface CallSince {
   onSharedPhone: boolean
 }
 
+/**
+ * Whether a call from the practice may have reached nobody, or only a mailbox. Then a text that somebody had opened before it
+ * still waits.
+ */
+export const wasInVain = ({ was, outbound }: { was: FollowUp; outbound: boolean }): boolean =>
+  outbound && (was === 'unanswered' || was === 'shortCall')
+
 /** The strongest of these that ends the wait; null while the client still waits. */
 export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
   const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]
