@@ -119,17 +119,21 @@ export function createAnswers(deps: AnswersDeps) {
 
   /**
    * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
-   * `about`, only texts like one of those count. A talk on a shared phone may have been with somebody else.
+   * `about`, only texts like one of those count, and with `textsOnly` no talks. A talk on a shared phone may have been with
+   * somebody else.
    */
   async function lastContactAt(
     phones: readonly string[],
     earliest: number,
     about?: readonly string[],
+    textsOnly = false,
   ): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
-    for (const phone of phones)
-      times[phone] = Math.max(talkedAt(since, phone, earliest), await writtenAt(phone, earliest, about))
+    for (const phone of phones) {
+      const talked = textsOnly ? 0 : talkedAt(since, phone, earliest)
+      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about))
+    }
     return times
   }
 

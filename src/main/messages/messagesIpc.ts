@@ -68,8 +68,13 @@ export const messageHandlers: HandlersOf<{
   ),
   MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
   MESSAGES_LAST_CONTACT_AT: checked(
-    z.strictObject({ phones: several, since: z.number(), about: several.optional() }),
-    ({ phones, since, about }) => messagesService.lastContactAt(phones, since, about),
+    z.strictObject({
+      phones: several,
+      since: z.number(),
+      about: several.optional(),
+      textsOnly: z.boolean().optional(),
+    }),
+    ({ phones, since, about, textsOnly }) => messagesService.lastContactAt(phones, since, about, textsOnly),
   ),
   MESSAGES_UNREACHED: () => messagesService.unreachedByTexts(),
   MESSAGES_UNREACHED_DONE: checked(several, (ids) => messagesService.markUnreachedDone(ids)),

@@ -2,12 +2,16 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /**
  * When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't
- * known. With `about`, only texts like one of those count.
+ * known. With `about`, only texts like one of those count, and with `textsOnly` no talks.
  */
-export function useLastContact(phones: readonly string[], since = 0, about?: readonly string[]) {
+export function useLastContact(
+  phones: readonly string[],
+  since = 0,
+  { about, textsOnly }: { about?: readonly string[]; textsOnly?: boolean } = {},
+) {
   const { data, loading } = useLoad({
-    key: ['messages', 'lastContactAt', since, about, ...phones],
-    load: () => window.kivo.messages.lastContactAt([...phones], since, about && [...about]),
+    key: ['messages', 'lastContactAt', since, about, textsOnly, ...phones],
+    load: () => window.kivo.messages.lastContactAt([...phones], since, about && [...about], textsOnly),
     enabled: phones.length > 0,
     // Each time is looked up by its own number.
     keepPrevious: true,

@@ -285,9 +285,9 @@ export function useLeftOut(knownLines: readonly KnownLine[]) {
     phones,
     since,
     // A text about something else leaves the client without these.
-    groups.map(({ text }) => text),
+    { about: groups.map(({ text }) => text) },
   )
-  const talks = useLastContact(phones, since, [])
+  const talks = useLastContact(phones, since, { about: [] })
   /** A talk before the text went out may have been the call that was to come before it. */
   const knowsOfIt = (phone: string, { created_at, sentUntil }: LeftOut) =>
     lastContactAt(phone) > sentUntil || talks.lastContactAt(phone) > created_at

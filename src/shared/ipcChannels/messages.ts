@@ -92,13 +92,17 @@ export const messages = {
   })).gives<string>(),
   /**
    * By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. With `about`,
-   * only texts like one of those count.
+   * only texts like one of those count, and with `textsOnly` no talks.
    */
-  lastContactAt: call('MESSAGES_LAST_CONTACT_AT', (phones: string[], since: number = 0, about?: string[]) => ({
-    phones,
-    since,
-    about,
-  })).gives<Record<string, number>>(),
+  lastContactAt: call(
+    'MESSAGES_LAST_CONTACT_AT',
+    (phones: string[], since: number = 0, about?: string[], textsOnly?: boolean) => ({
+      phones,
+      since,
+      about,
+      textsOnly,
+    }),
+  ).gives<Record<string, number>>(),
   /** Oldest first. */
   unreachedByTexts: call('MESSAGES_UNREACHED').gives<UnreachedByText[]>(),
   markUnreachedDone: call('MESSAGES_UNREACHED_DONE', asGiven<string[]>).gives<void>(),

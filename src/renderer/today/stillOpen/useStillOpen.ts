@@ -42,13 +42,14 @@ export function useStillOpen(
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
   const oldest = Math.min(...begun.map(({ at }) => at))
-  const reached = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), oldest)
-  const known = begun.filter((item) => phonesOf(item).every(reached.knows))
+  // A call says itself whether a talk has ended the wait. On another line, it may have been with somebody who can't see the call.
+  const written = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), oldest, { textsOnly: true })
+  const known = begun.filter((item) => phonesOf(item).every(written.knows))
   /** What is private is answered in a secure chat, which tells by itself of what is unread there. */
   const invitedAt = (phone: string) =>
     sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
   const open = stillOpen(known, (item) =>
-    Math.max(...phonesOf(item).flatMap((phone) => [reached.lastContactAt(phone), ...invitedAt(phone)])),
+    Math.max(...phonesOf(item).flatMap((phone) => [written.lastContactAt(phone), ...invitedAt(phone)])),
   )
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
