@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { keepUntold, NOBODY } from '#renderer/messages/group/untold.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
 import type { BulkText } from '#shared/messages/bulkTexts.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
@@ -224,6 +225,54 @@ test.each([
   const lines = [{ id: 'front' }] as KnownLine[]
   const { result } = renderHook(() => useLeftOut(lines))
   await waitFor(() => expect(result.current.groups.map(({ phones }) => phones)).toEqual([given.names]))
+})
+
+test.each([
+  { about: 'another closed day', daysAhead: 3, names: ['+15035550141'] },
+  { about: 'the same day', daysAhead: 1, names: undefined },
+])('after a text about $about alone, who wasn’t told of a closed day is still named: $names', async (given) => {
+  const iso = (at: number) => new Date(at).toISOString()
+  const closure = (id: string, sentAt: number, daysAhead: number) => {
+    const starts_at = iso(Date.now() + daysAhead * DAY_MS)
+    const items = [{ id: `visit of ${id}`, starts_at, client_name: null }]
+    const times = { created_at: iso(sentAt), send_at: iso(sentAt), finished_at: iso(sentAt) }
+    const more = { moment: 'office_closed', skipped_reasons: {}, cancelled_appointments: { count: 1, items } }
+    return { id, line_id: 'front', status: 'done', ...times, ...more } as unknown as BulkText
+  }
+  const [first, second] = [closure('first', Date.now() - DAY_MS, 1), closure('second', Date.now(), given.daysAhead)]
+  const visits = [first, second].flatMap(({ cancelled_appointments, created_at }) =>
+    cancelled_appointments.items.map(({ id, starts_at }) => ({
+      id,
+      starts_at,
+      ends_at: starts_at,
+      status: 'cancelled',
+      created_at: iso(Date.parse(created_at ?? '') - DAY_MS),
+      caller_number: '+15035550141',
+    })),
+  )
+  // No talk, but the copy of the second text.
+  const lastContactAt = vi.fn<KivoBridge['messages']['lastContactAt']>(async (phones, _since, about) =>
+    Object.fromEntries(phones.map((phone) => [phone, about?.length ? Date.now() : 0])),
+  )
+  playKivo({
+    bulkTexts: { list: async () => ({ available: true, items: [second, first] }) },
+    lines: {
+      getSchedulingAppointments: async () => visits as never,
+      getScheduling: async () => ({ data: { timezone: 'UTC', weekly_hours: [] } }) as never,
+    },
+    schedule: { formsBookings: async () => [] },
+    people: { pastOwners: async () => [] },
+    messages: {
+      listDecrypted: async () => [{ direction: 'outbound', status: 'delivered', created_at: Date.now() }] as never,
+      lastContactAt,
+    },
+  })
+  const { result } = renderHook(() => useLeftOut([{ id: 'front' }] as KnownLine[]))
+  await waitFor(() => expect(lastContactAt).toHaveBeenCalledTimes(2))
+  await act(async () => {})
+  await waitFor(() =>
+    expect(result.current.groups.find(({ ids }) => ids.includes('first'))?.phones).toEqual(given.names),
+  )
 })
 
 test('a paused group text is listed for a week, and longer while a visit that it cancelled is ahead', async () => {

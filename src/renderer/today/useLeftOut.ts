@@ -9,7 +9,7 @@ import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForm
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { untoldOf } from '#renderer/messages/group/untold.ts'
-import { readCopy } from '#renderer/messages/group/useCancelledVisits.ts'
+import { readCopy, sendingOf } from '#renderer/messages/group/useCancelledVisits.ts'
 import { readCalendars, readHourWords, whyNoNumber } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
@@ -46,6 +46,8 @@ interface LeftOut extends Omit<UnreachedByText, 'phones'> {
   text: string
   /** Until then, what reached a phone may be the group text itself, to somebody else in the family. */
   sentUntil: number
+  /** When texts about other closed days went out. A copy of one of them doesn't tell of this day. */
+  aboutOtherDays: { from: number; to: number }[]
 }
 
 interface Stopped {
@@ -101,6 +103,19 @@ async function readWithWhoIsOut(cancelled: readonly ScheduleItem[], visits: read
   }
 }
 
+/** The days that a group text is about, in their order. */
+const daysOf = ({ audience, cancelled_appointments }: BulkText, zone: string | undefined): string[] =>
+  [audience?.from, audience?.to, ...cancelled_appointments.items.map(({ starts_at }) => starts_at)]
+    .flatMap((value) => (value ? (isDay(value) ? value : dayOf(Date.parse(value), zone)) : []))
+    .sort()
+
+/** False also where one of them names no day. */
+function isAboutOtherDays(item: BulkText, other: BulkText, zone: string | undefined): boolean {
+  const [own, others] = [daysOf(item, zone), daysOf(other, zone)]
+  const [first, last, otherFirst, otherLast] = [own[0], own.at(-1), others[0], others.at(-1)]
+  return !!first && !!last && !!otherFirst && !!otherLast && (otherFirst > last || otherLast < first)
+}
+
 /**
  * Visits that are still booked on a day that a group text closed: it neither reaches nor cancels those of booking pages and
  * of lines that were removed.
@@ -114,9 +129,7 @@ async function readStaying(
   const { moment, audience, created_at } = item
   if (!isAbsence(moment)) return []
   const zone = (await readPracticeZone().catch(() => null)) ?? undefined
-  const days = [audience?.from, audience?.to, ...item.cancelled_appointments.items.map(({ starts_at }) => starts_at)]
-    .flatMap((value) => (value ? (isDay(value) ? value : dayOf(Date.parse(value), zone)) : []))
-    .sort()
+  const days = daysOf(item, zone)
   const isWithin = (day: string) => day >= (days[0] ?? day) && day <= (days.at(-1) ?? day)
   const staying = ahead.filter(
     ({ status, start, createdAt }) =>
@@ -186,6 +199,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   const ahead = rows.filter(({ start }) => start > now)
   const hourOf = await readHourWords(await readCalendars(ahead, lines))
   const zone = await readPracticeZone().catch(() => null)
+  const all = items.map((item) => relevant.find(({ id }) => id === item.id) ?? item)
   const groups = cancelling.map(async (item): Promise<LeftOut> => {
     const created_at = Date.parse(item.created_at ?? '')
     const cancelled = rows.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
@@ -256,6 +270,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
           isCancelled: !isLive(visit.status),
         })),
       sentUntil: (Date.parse(item.finished_at ?? '') || created_at) + MINUTE_MS,
+      aboutOtherDays: all.filter((other) => isAboutOtherDays(item, other, zone ?? undefined)).map(sendingOf),
     }
   })
   return { groups: await Promise.all(groups), paused }
@@ -289,8 +304,11 @@ export function useLeftOut(knownLines: readonly KnownLine[]) {
   )
   const talks = useLastContact(phones, since, { about: [] })
   /** A talk before the text went out may have been the call that was to come before it. */
-  const knowsOfIt = (phone: string, { created_at, sentUntil }: LeftOut) =>
-    lastContactAt(phone) > sentUntil || talks.lastContactAt(phone) > created_at
+  const knowsOfIt = (phone: string, { created_at, sentUntil, aboutOtherDays }: LeftOut) => {
+    const at = lastContactAt(phone)
+    const isAboutIt = at > sentUntil && !aboutOtherDays.some(({ from, to }) => at >= from && at <= to)
+    return isAboutIt || talks.lastContactAt(phone) > created_at
+  }
   return {
     paused,
     groups: groups

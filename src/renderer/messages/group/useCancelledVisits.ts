@@ -33,15 +33,18 @@ function isCopyOf(groupText: string | null, body: string | null): boolean {
   return own.filter((word) => said.includes(word)).length >= own.length / 2
 }
 
+/** When the copies of a group text were sent. */
+export const sendingOf = ({ created_at, send_at, finished_at }: BulkText) => ({
+  from: Date.parse(send_at ?? created_at ?? '') - MINUTE_MS,
+  to: (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS,
+})
+
 /** What became of the client's copy of the group text, as the line's own texts tell; null without one. */
-export async function readCopy(
-  { line_id, body: groupText, created_at, send_at, finished_at }: BulkText,
-  visit: VisitNow,
-): Promise<'said' | 'refused' | null> {
+export async function readCopy(item: BulkText, visit: VisitNow): Promise<'said' | 'refused' | null> {
+  const { line_id, body: groupText, created_at } = item
   const phone = phoneAt(visit, Date.parse(created_at ?? ''))
   if (!phone) return null
-  const from = Date.parse(send_at ?? created_at ?? '') - MINUTE_MS
-  const to = (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS
+  const { from, to } = sendingOf(item)
   const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })
   const copies = texts.filter(
     ({ direction, automatic, created_at: at, body }) =>
