@@ -116,6 +116,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['Missed call · voicemail 0:42 · Client replied Cancel: check their appointment'],
   ],
   [
+    'nor is what they asked the AI receptionist',
+    { callbacks: [{ ...byEmail, caller_phone: TEST_CALLER }], optOuts: [cancel] },
+    ['Wants a call back · “I can’t go on” · Client replied Cancel: check their appointment'],
+  ],
+  [
     'a number abroad is not the US number with the same last digits',
     { conversations: [text('+442079460958'), text('+12079460958')] },
     ['“Hello”', '“Hello”'],

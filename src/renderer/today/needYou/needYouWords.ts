@@ -52,21 +52,20 @@ export function missedWords({ missedCount, voicemail, voicemailCount = 0 }: Need
   return dots(calls, voicemailCount === 1 ? `voicemail ${fmtClock(voicemail?.durationS)}`.trim() : 'no voicemail')
 }
 
+function callbackWords({ phone, callback }: NeedYouRow): string {
+  if (!callback) return ''
+  const { reason, bestTime, department, email } = callback
+  const wish = !phone && email ? 'Wants an email back' : 'Wants a call back'
+  return dots(wish, reason && quoted(reason, 60), bestTime, department)
+}
+
 export function rowDetail(row: NeedYouRow): string {
-  const { crisis, callback, visitor, secure, journey } = row
+  const { crisis, visitor, secure, journey } = row
   switch (row.kind) {
     case 'crisis':
       return crisis ? crisisText(row, crisis) : ''
     case 'callback':
-      return dots(
-        textWords(row),
-        !row.phone && callback?.email ? 'Wants an email back' : 'Wants a call back',
-        callback?.reason && quoted(callback.reason, 60),
-        callback?.bestTime,
-        callback?.department,
-        followed(row),
-        missedWords(row),
-      )
+      return dots(textWords(row), callbackWords(row), followed(row), missedWords(row))
     case 'missed':
       return dots(textWords(row), missedWords(row), followed(row))
     case 'message':
@@ -87,7 +86,13 @@ export function rowDetail(row: NeedYouRow): string {
     case 'journey':
       return journey ? JOURNEY_REASON[journey.reason] : ''
     case 'optout':
-      return dots(textWords(row), missedWords(row), 'Client replied Cancel: check their appointment', followed(row))
+      return dots(
+        textWords(row),
+        callbackWords(row),
+        missedWords(row),
+        'Client replied Cancel: check their appointment',
+        followed(row),
+      )
   }
 }
 
