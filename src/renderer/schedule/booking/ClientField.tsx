@@ -26,25 +26,28 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
   const [typed, setTyped] = useState('')
   const clients = useMemo(
     () =>
-      (entries ?? []).map(({ contact }) => {
-        const phone = toE164Number(contact.phones[0] ?? '') ?? ''
+      (entries ?? []).flatMap(({ contact }) => {
         const [id, name, email] = [contact.person_id, displayName(contact), contact.emails[0] ?? null]
-        const person: BookingClient = {
-          id,
-          name,
-          phone,
-          email,
-          status: kivoConfig.practiceScope ? STATUS_LABEL[contact.status] : '',
-          fullName: fullName(contact),
-        }
-        // Whoever isn't listed would be added a second time.
-        const label = dots(name, formatPhone(phone) || 'Add a phone number in Contacts first')
-        return { value: id, label, disabled: !phone, person, phones: contact.phones }
+        const phones = contact.phones.flatMap((phone) => toE164Number(phone) ?? [])
+        // Reminders go to the number that is chosen, and a child's may be those of two parents.
+        return (phones.length > 0 ? phones : ['']).map((phone) => {
+          const person: BookingClient = {
+            id,
+            name,
+            phone,
+            email,
+            status: kivoConfig.practiceScope ? STATUS_LABEL[contact.status] : '',
+            fullName: fullName(contact),
+          }
+          // Whoever isn't listed would be added a second time.
+          const label = dots(name, formatPhone(phone) || 'Add a phone number in Contacts first')
+          return { value: `${id} ${phone}`, label, disabled: !phone, person }
+        })
       }),
     [entries],
   )
   const options = useMemo(
-    () => searchPeople(clients, typed, ({ person, phones }) => ({ name: person.name, phones })),
+    () => searchPeople(clients, typed, ({ person }) => ({ name: person.name, phones: [person.phone] })),
     [clients, typed],
   )
 
