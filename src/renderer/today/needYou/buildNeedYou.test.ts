@@ -118,7 +118,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   [
     'nor is what they asked the AI receptionist',
     { callbacks: [{ ...byEmail, caller_phone: TEST_CALLER }], optOuts: [cancel] },
-    ['Wants a call back · “I can’t go on” · Client replied Cancel: check their appointment'],
+    ['Client replied Cancel: check their appointment · Wants a call back · “I can’t go on”'],
   ],
   [
     'a number abroad is not the US number with the same last digits',

@@ -88,9 +88,10 @@ export function rowDetail(row: NeedYouRow): string {
     case 'optout':
       return dots(
         textWords(row),
-        callbackWords(row),
         missedWords(row),
+        // "Done" settles this alone, so a long reason for a call back mustn't push it out of sight.
         'Client replied Cancel: check their appointment',
+        callbackWords(row),
         followed(row),
       )
   }
