@@ -141,6 +141,8 @@ test('on the day clocks change, a calendar in New York shows one time everywhere
 
   await detail.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: /^Book 7:00 am P[SD]T$/ }).waitFor()
+  await go(page, `/schedule?appointment=${id}&at=${start}`)
+  await detail.getByText('6:00 – 6:45 am').waitFor()
   await kivo.killApplication()
   await kivo.startAgain()
   await kivo.screen()

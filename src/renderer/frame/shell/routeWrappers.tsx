@@ -50,7 +50,8 @@ export function ScheduleRoute({ shell }: RouteProps) {
   const request =
     (openSettings && `booking-${calendar ?? ''}`) ||
     (openWaitlist && 'waitlist') ||
-    (appointmentId && `appointment-${appointmentId}`) ||
+    // Asked for again, it opens again.
+    (appointmentId && `appointment-${visit}`) ||
     'schedule'
   return (
     <ShellPage
