@@ -26,6 +26,8 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
       // Hospitals withhold their numbers, and say in the voicemail whom to call.
       testCall({ id: 'a hospital', from_number: '', ...heard, heard_at: 11, created_at: 0 }),
       testCall({ id: 'another hospital', from_number: '', ...heard, heard_at: 11, created_at: 0 }),
+      // A colleague may have called back somebody whose number can't be read on this computer.
+      testCall({ id: 'shut', from_number: '', caller_shut: true, ...heard, heard_at: 11, created_at: 0 }),
     ],
     10,
   )

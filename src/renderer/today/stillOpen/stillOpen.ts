@@ -31,9 +31,10 @@ function kindOfItem(call: CallHistoryRow): OpenItem['kind'] {
   return reachedMailbox(call) ? 'mailbox' : 'missed'
 }
 
+/** Without the key to a caller's number, nobody can tell here whether they were answered since. */
 export const begunItems = (calls: readonly CallHistoryRow[], since: number): OpenItem[] =>
   calls
-    .filter((call) => call.done_at === null && begunAt(call) > since)
+    .filter((call) => call.done_at === null && !call.caller_shut && begunAt(call) > since)
     .map((call) => ({
       callId: call.id,
       phone: call.from_number,
@@ -46,7 +47,7 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
-    const key = phoneKey(item.phone) || item.phone || item.callId
+    const key = phoneKey(item.phone) || item.callId
     if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()]
