@@ -46,7 +46,7 @@ function openInbox(
   played: Partial<KivoBridge['formsInbox']> = {},
   subPath?: string,
   forms: Partial<KivoBridge['forms']> = {},
-  people: Partial<KivoBridge['people']> = {},
+  more: Parameters<typeof playKivo>[0] = {},
 ) {
   const setStatus = vi.fn<KivoBridge['formsInbox']['setStatus']>(async (ids, status) => {
     for (const one of rows) if (ids.includes(one.submission_id)) one.status = status
@@ -61,7 +61,7 @@ function openInbox(
       ...played,
     },
     forms,
-    people,
+    ...more,
   })
   const session = { practice_id: 'willow' } as SessionContext
   const { unmount } = render(
@@ -165,18 +165,23 @@ test('a form from one parent doesn’t show the other’s number as theirs, and 
   const mateo = { person_id: 'mateo', first_name: 'Mateo', phones: ['+15035550201', '+15035550202'], emails }
   const form = row('Mateo', { email: 'marco@example.com', phone: '+15035550201' })
   openInbox([form], { sync: async () => READY }, 'Mateo', undefined, {
-    state: async () => 'ready',
-    changes: async () => ({
-      fromStart: true,
-      contacts: [mateo as unknown as PersonRecord],
-      removed: [],
-      cursor: '',
-      more: false,
-    }),
-    pastOwners: async () => [],
+    people: {
+      state: async () => 'ready',
+      changes: async () => ({
+        fromStart: true,
+        contacts: [mateo as unknown as PersonRecord],
+        removed: [],
+        cursor: '',
+        more: false,
+      }),
+      pastOwners: async () => [],
+    },
+    messages: { lastContactAt: async () => ({ '+15035550201': 2 }) },
   })
   await screen.findByText('Calls and texts go to (503) 555-0201, not to (503) 555-0202.')
   expect(screen.getByText('marco@example.com')).toBeTruthy()
+  // Else a colleague answers a second time.
+  expect(await screen.findByText(/talked with or texted \(503\) 555-0201 since/)).toBeTruthy()
 })
 
 test('a link opens a submission that is older than those read at first', async () => {

@@ -122,8 +122,10 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
         <SectionMarker variant="eyebrow">{detailEyebrow(item, now)}</SectionMarker>
         <h2 className="kivo-inbox-detail__name">{item.name}</h2>
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
-        {!phoneNote && item.status === 'new' && lastContactAt > item.receivedAt && (
-          <p>Your practice has talked with or texted this number since: {shortWhen(lastContactAt, now)}</p>
+        {item.status === 'new' && lastContactAt > item.receivedAt && (
+          <p>
+            Your practice has talked with or texted {formatPhone(phone)} since: {shortWhen(lastContactAt, now)}
+          </p>
         )}
         <p className="kivo-inbox-detail__privacy">
           <LockIcon size={14} />
