@@ -173,8 +173,10 @@ test.each([
 test.each([
   { moment: 'office_closed', names: ['+15035550141', '+15035550143'] },
   { moment: 'clinician_out', names: ['+15035550141'] },
-  { moment: 'clinician_out', everybody: true, names: ['+15035550141', '+15035550143'] },
+  { moment: 'clinician_out', kind: 'appointments', names: ['+15035550141', '+15035550143'] },
   { moment: 'clinician_out', chosen: '+15035550143', names: ['+15035550143'] },
+  // In a team, these may be the appointments of one calendar.
+  { moment: 'clinician_out', kind: 'appointments', chosen: '+15035550143', names: ['+15035550143'] },
   { moment: 'office_closed', sent: true, names: ['+15035550141'] },
 ])('it is named whom the text of “$moment” reaches too late, also once it has gone out', async (given) => {
   const iso = (at: number) => new Date(at).toISOString()
@@ -190,11 +192,12 @@ test.each([
     ends_at: iso(sendAt + (hours + 1) * HOUR_MS),
   })
   const visits = [visit('+15035550141', 0.5), visit('+15035550142', 2), visit('+15035550143', 0.5, 'sam')]
+  const team = [{ user_id: 'dana', name: 'Dana Reyes' }, ...(given.chosen ? [{ user_id: 'sam', name: 'Sam' }] : [])]
   const item = {
     id: 'bulk',
     line_id: 'front',
     moment: given.moment,
-    audience: given.everybody ? { kind: 'appointments' } : { clinician_name: given.chosen ? null : 'Dana Reyes' },
+    audience: given.kind ? { kind: given.kind } : { clinician_name: given.chosen ? null : 'Dana Reyes' },
     status: given.sent ? 'done' : 'scheduled',
     created_at: iso(sendAt - 9 * HOUR_MS),
     send_at: iso(sendAt),
@@ -211,7 +214,7 @@ test.each([
     },
     schedule: { formsBookings: async () => [] },
     people: { pastOwners: async () => [] },
-    users: { list: async () => [{ user_id: 'dana', name: 'Dana Reyes' }] as never },
+    users: { list: async () => team as never },
     messages: {
       listDecrypted: async () => [{ direction: 'outbound', status: 'delivered', created_at: sendAt }] as never,
       lastContactAt: async (phones) =>

@@ -13,7 +13,7 @@ import { readCopy, sendingOf } from '#renderer/messages/group/useCancelledVisits
 import { readCalendars, readHourWords, whyNoNumber } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
-import { clinicianOptions } from '#shared/clients/contacts.ts'
+import { clinicianOptions, worksAlone } from '#shared/clients/contacts.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -141,9 +141,11 @@ async function readStaying(
   const isMeant = ({ id }: ScheduleItem) => meant.some((visit) => visit.id === id)
   if (moment === 'clinician_out' && isWaiting(item)) {
     // The service names the clinician, and cancels the visits that have their id.
-    const clinicians = clinicianOptions(await window.kivo.users.list())
+    const users = await window.kivo.users.list()
+    const clinicians = clinicianOptions(users)
     const isOut = (sub: unknown) => clinicians.some(({ id, name }) => id === sub && name === audience?.clinician_name)
-    const isEverybody = audience?.kind === 'appointments' && !audience.calendar_name
+    // In a team, these may be the appointments of one calendar, which the service doesn't name.
+    const isEverybody = audience?.kind === 'appointments' && worksAlone(users)
     return staying.filter((visit) => isEverybody || isOut(visit.clinicianSub) || isMeant(visit))
   }
   if (moment === 'clinician_out') return staying.filter(await readWithWhoIsOut(cancelled, staying))

@@ -182,6 +182,10 @@ export const clinicianOptions = (users: readonly PracticeUser[]): ClinicianOptio
     .map(({ user_id, name, email }) => ({ id: user_id, name: name?.trim() || email }))
     .toSorted((one, other) => one.name.localeCompare(other.name))
 
+/** Without the service's list, there are only the members of this computer's lines, with ids in place of addresses. */
+export const worksAlone = ([first, ...others]: readonly PracticeUser[]): boolean =>
+  !!first && others.length === 0 && first.email !== first.user_id
+
 /** One page of the contacts that changed after a cursor. */
 export interface PeopleChanges {
   /** The cursor was missing or is from an earlier run: this page starts the list again. */

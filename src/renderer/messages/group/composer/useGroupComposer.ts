@@ -8,7 +8,7 @@ import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts
 import { keepUntold } from '#renderer/messages/group/untold.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
-import { clinicianOptions } from '#shared/clients/contacts.ts'
+import { clinicianOptions, worksAlone } from '#shared/clients/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { momentInfo } from '#shared/messages/moments.ts'
@@ -86,9 +86,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const practiceName = usePracticeName() || 'Your practice'
   const mailingLists = useMailingLists()
   const clinicians = useLoad({ key: ['messages', 'clinicians'], load: loadClinicians })
-  const { data: [firstUser, ...otherUsers] = [] } = usePracticeUsers()
-  // Without the service's list, it has only the members of this computer's lines, with ids in place of addresses.
-  const worksAlone = !!firstUser && otherUsers.length === 0 && firstUser.email !== firstUser.user_id
+  const { data: users = [] } = usePracticeUsers()
   const { textLines, line, setLineId } = useSenderLine(lines, prefill?.lineId)
 
   // Each default is taken once and then stays, so that a reload never changes who gets the text.
@@ -174,7 +172,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     const { audiences, template } = momentInfo(picked)
     const usual = fixedRow && audiences.includes(fixedRow) ? fixedRow : audiences[0]
     // Visits that the practice booked name no clinician, and the service would leave them out.
-    const row = usual === 'clinician_day' && worksAlone ? 'appointments' : usual
+    const row = usual === 'clinician_day' && worksAlone(users) ? 'appointments' : usual
     change({
       moment: picked,
       row,
