@@ -217,6 +217,7 @@ test.each<{ after: string; happens: (practice: Practice) => unknown; waits: bool
   const practiced = practice()
   const { db, answers, asks, unread } = practiced
   asks()
+  asks(ANA, 1)
   createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, isDone ? null : 'kivo:dana')
   happens(practiced)
   await answers.settle('l')

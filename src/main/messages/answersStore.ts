@@ -56,10 +56,12 @@ const prepareStatements = (db: Database) => ({
     `SELECT id, row, conversation_id, line_id, phone, max(at, ifnull(${settledAt('keptUnread', 'text.id')}, 0)) AS at
      FROM (${CLIENT_TEXT} WHERE ${UNREAD}) AS text`,
   ),
+  // Only the newest text can wait again. An older one was opened before the call for good.
   opened: db.prepare<[{ since: number; openedSince: number }], ClientText & { openedAt: number }>(
     `SELECT * FROM (SELECT text.*, ${settledAt('opened', 'text.id')} AS openedAt FROM (${CLIENT_TEXT}
-       WHERE c.unread_count = 0 AND c.last_message_at > @since AND m.created_at > @since
-         AND m.direction = 'inbound' AND m.status = 'read') AS text)
+       WHERE c.unread_count = 0 AND c.last_message_at > @since AND m.created_at > @since AND m.rowid = (
+         SELECT rowid FROM messages WHERE conversation_id = c.id AND direction = 'inbound'
+         ORDER BY created_at DESC, rowid DESC LIMIT 1)) AS text)
      WHERE openedAt > @openedSince`,
   ),
   text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
@@ -135,7 +137,10 @@ export function createAnswersStore(getDb: () => Database) {
   const statements = perConnection(getDb, prepareStatements)
   return {
     unread: () => statements().unread.all(),
-    /** Texts since then that somebody opened on this computer after `openedSince`, and that don't wait any more. */
+    /**
+     * Each client's newest text since then, if somebody opened it on this computer after `openedSince`, and it doesn't wait any
+     * more.
+     */
     opened: (since: number, openedSince: number) => statements().opened.all({ since, openedSince }),
     unreadText: (id: string) => statements().text.get(id) ?? null,
     /** Texts that wait for nobody only because their numbers are blocked, the newest first. */
