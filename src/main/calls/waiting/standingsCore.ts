@@ -99,14 +99,14 @@ export const createStandings =
       const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at, call.line_id) : []
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
-      // A child's contact may have the phones of both parents, and only one of them may be in a crisis. On a family's phone it
-      // may have been the mother, who isn't reached by a call to her child's own phone, nor the child by one to hers.
-      const isTheirs = ({ phone, onSharedPhone }: CallSince & { phone: string }) =>
-        samePhone(phone, call.from_number) || samePhone(phone, asked) || (wish !== 'crisis' && !onSharedPhone)
+      // A child's contact may have the phones of both parents. A short call with one of them, or one in vain, hasn't served the
+      // other, and only one may be in a crisis. On a family's phone it may have been the mother, who isn't reached by a call to
+      // her child's own phone, nor the child by one to hers.
+      const isTheirs = ({ phone, was, onSharedPhone }: CallSince & { phone: string }) =>
+        samePhone(phone, call.from_number) ||
+        samePhone(phone, asked) ||
+        (was === 'talk' && wish !== 'crisis' && !onSharedPhone)
       const calls = all.filter(isTheirs)
-      // A short call with one parent, or one in vain, hasn't served the other.
-      const isForCaller = ({ phone, was }: CallSince & { phone: string }) =>
-        was === 'talk' || samePhone(phone, call.from_number) || samePhone(phone, asked)
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
@@ -120,7 +120,7 @@ export const createStandings =
       const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
       const isDue = isRecent(wish, call.created_at, call.line_id)
       const ended_by =
-        endOf(wish, calls.filter(isForCaller), marksOf(call, wish, wasCalledBack)) ??
+        endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ??
         (isDue && wish === 'missed' ? talkElsewhere(call) : null)
       return { waits: isDue && !ended_by ? wish : null, ended_by, followed_by }
     }

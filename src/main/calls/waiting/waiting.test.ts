@@ -84,11 +84,15 @@ function practice({
       return callId
     },
   }
-  async function waits(id: string): Promise<boolean> {
+  async function present(id: string) {
     const [row] = (await standings()).present([calls.get(id) ?? expect.fail('no such call')])
+    return row
+  }
+  async function waits(id: string): Promise<boolean> {
+    const row = await present(id)
     return row?.waits != null || row?.callback?.waits === true
   }
-  return { getDb, time, call, wishes, waits }
+  return { getDb, time, call, wishes, present, waits }
 }
 
 const ALL = ['crisis', 'callback', 'voicemail', 'missed', 'put through in vain'] as const
@@ -153,6 +157,16 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   const ended: string[] = []
   for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
   expect(ended).toEqual(ends)
+})
+
+test('a missed call shows how its caller was called back, and nothing of a later short call with the other parent', async () => {
+  const { call, wishes, present } = practice()
+  const [missed, voicemail] = [wishes.missed(), wishes.voicemail()]
+  call({ outcome: 'answered', seconds: 60, phone: HOME, at: 98 })
+  for (const id of [missed, voicemail])
+    expect(await present(id)).toMatchObject({ waits: expect.any(String), followed_by: null })
+  call({ outcome: 'answered', direction: 'outbound', seconds: 20, at: 97 })
+  expect(await present(missed)).toMatchObject({ ended_by: 'shortCall', followed_by: { seconds: 20 } })
 })
 
 const PLACED_HERE = { direction: 'outbound', columns: { merged_local_id: 'call_1790000000000_a1' } }
