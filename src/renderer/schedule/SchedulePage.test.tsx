@@ -162,6 +162,8 @@ test.each([
   await dialog.findByText(
     pref === 'none' ? /so call or text to let them know/ : /Ana isn’t told .* let them know yourself/,
   )
+  await press('The client', 'radio')
+  await dialog.findByText(/If anybody else was to come, make sure that they know/)
   await press('The practice', 'radio')
   expect(dialog.queryByText(/told automatically/)).toBeNull()
   // The client's mother may not know of the visits.

@@ -22,6 +22,9 @@ const NOT_TEXTED = 'is cancelled, but the text didn’t go out. Let them know yo
 const UNTOLD = 'is cancelled without a text. Make sure that they know.'
 const PERHAPS_TEXTED = 'is cancelled, but Kivo can’t tell whether the text went out. Look in Messages.'
 
+/** One of a couple often cancels without the other, who would come in vain. */
+const TELL_OTHERS = 'If anybody else was to come, make sure that they know.'
+
 /**
  * Tells a client that the practice cancels their visit. Left for later it is easily forgotten, and then the client comes.
  * `send` is null where nothing will be texted. `note` says who tells the client then, and `remind` that it is still to be done.
@@ -40,7 +43,8 @@ export function useCancelledText(
     given: { at: bookedAt(item), by: item.clientName },
   })
   const sharersNote = useSharersNote({ name: item.clientName, phone })
-  if (who === 'client' || item.start <= now) return { card: null, note: null, send: null, remind: null }
+  if (item.start <= now) return { card: null, note: null, send: null, remind: null }
+  if (who === 'client') return { card: null, note: TELL_OTHERS, send: null, remind: null }
 
   const cancelled = `The visit of ${clientLabel(item)} on ${apptInZone(item.start, zone)}`
   // Where others are texted, whoever isn't is easily forgotten. Somebody who switches the text off has another way in mind, and
