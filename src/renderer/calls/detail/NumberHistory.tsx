@@ -2,6 +2,7 @@ import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { historyRow } from '#renderer/calls/model/callWords.ts'
 import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { withPhonesNow } from '#renderer/data/visits/phonesNow.ts'
@@ -12,7 +13,7 @@ import { samePhone } from '#shared/clients/phone.ts'
 import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { SAID } from '#shared/messages/messages.ts'
-import { apptLabel, DAY_MS, dayOf, MINUTE_MS } from '#shared/time/day.ts'
+import { apptInZone, DAY_MS, dayOf, MINUTE_MS } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 import {
   CalendarIcon,
@@ -85,6 +86,7 @@ interface NumberHistoryProps {
 export function NumberHistory({ item: { phone, call: opened }, calls = [], lines, name, now }: NumberHistoryProps) {
   const current = currentLines(lines)
   const directory = useDirectory()
+  const zone = usePracticeZone()
   const texts = useLoad({
     key: ['calls', 'texts', phone],
     load: () => readTexts(phone),
@@ -132,7 +134,7 @@ export function NumberHistory({ item: { phone, call: opened }, calls = [], lines
       at,
       icon: CalendarIcon,
       title: 'Booked appointment',
-      sub: dots(apptLabel(at), client && `for ${client}`),
+      sub: dots(apptInZone(at, zone), client && `for ${client}`),
     }
   })
 

@@ -100,6 +100,7 @@ test('a call’s history has the caller’s visits, but nothing of the number’
       ],
     },
     lines: { getSchedulingAppointments: async () => [visit as LineAppointment] },
+    settings: { getSnapshot: async () => ({ practice: { timezone: 'Pacific/Honolulu' } }) as never },
     conversations: {
       listAll: async () => [{ id: 'c', line_id: 'front', contact_phone: TEST_CALLER }] as ListedConversation[],
     },
@@ -114,6 +115,8 @@ test('a call’s history has the caller’s visits, but nothing of the number’
   })
   await screen.findByText('Text: “From Ana”')
   await screen.findByText('Booked appointment')
+  // Whoever works in another time zone would tell the caller a wrong hour.
+  await screen.findByText(/ HST$/)
   expect(screen.queryByText(/From Ben/)).toBeNull()
 })
 

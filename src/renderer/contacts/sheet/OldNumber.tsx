@@ -9,6 +9,7 @@ import { listName } from '#renderer/data/clients/directory.ts'
 import { isInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { phonesEverOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
@@ -36,13 +37,14 @@ export function OldNumber({ admin, contact, others, phone, isFurther, kept, onCh
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
   const { visits, unreadable } = useVisitsOf(wasTheirs, lines, NO_MEMBERS, contact)
   const now = useNow().getTime()
+  const zone = usePracticeZone()
   // The visits of those who keep a family's phone are to stay as they are.
   const sharers = others.filter((other) => hasPhone({ phones: phonesEverOf(other) }, phone))
   const ahead = withoutSharers(visits, contact, sharers)
     .filter((visit) => visit.live && visit.start > now && samePhone(visit.phone, phone))
     .filter(({ bookedFor }) => isInNameOf(contact, sharers, bookedFor))
     .toSorted((one, other) => one.start - other.start)
-    .map(({ start }) => visitWhen(start))
+    .map(({ start }) => visitWhen(start, zone))
   const number = formatPhone(phone)
   const staying = others.filter((other) => hasPhone(other, phone)).map(listName)
   const choice = (

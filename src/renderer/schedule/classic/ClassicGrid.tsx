@@ -10,7 +10,7 @@ import {
   ViewSwitch,
 } from '#renderer/schedule/grid/controls.tsx'
 import { DayHeadings, HourGrid, type BlockLook } from '#renderer/schedule/grid/HourGrid.tsx'
-import { dayNumber, dayShort, rangeTitle, spanLabel, visitTitle } from '#renderer/schedule/model/scheduleWords.ts'
+import { dayNumber, dayShort, rangeTitle, visitSpan, visitTitle } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { startOfDay, timeLabel } from '#shared/time/day.ts'
@@ -108,7 +108,7 @@ function Visits({ schedule }: Props) {
   const isEmpty = !schedule.loading && !schedule.error && schedule.items.length === 0
 
   function lookOf(item: ScheduleItem): BlockLook {
-    const [title, span, count] = [visitTitle(item), spanLabel(item), schedule.waitingFor(item)]
+    const [title, span, count] = [visitTitle(item), visitSpan(item, schedule.zone), schedule.waitingFor(item)]
     const [waiting, cancelled] = [count > 0 && `${count} waiting`, !isLive(item.status) && 'Cancelled']
     return {
       title,

@@ -13,7 +13,7 @@ export const dayNumber = (at: number): number => new Date(at).getDate()
 export const hourLabel = (hour: number): string => `${hour % 12 || 12} ${hour < 12 ? 'am' : 'pm'}`
 
 /** "9:00 – 9:45 am", "11:30 am – 12:15 pm" */
-export function spanLabel({ start, end }: Pick<ScheduleItem, 'start' | 'end'>): string {
+function spanLabel({ start, end }: Pick<ScheduleItem, 'start' | 'end'>): string {
   const [from, to] = [timeLabel(start), timeLabel(end)]
   return `${from.endsWith(to.slice(-3)) ? from.slice(0, -3) : from} – ${to}`
 }

@@ -129,7 +129,11 @@ function Visits({ schedule, label }: Props & { label: string }) {
     const flagged = repliedCancel(item, schedule.cancelReplies)
     const calendarName = calendars.length > 1 ? schedule.calendarOf(item).name : ''
     const [title, past] = [visitTitle(item), item.end <= now]
-    const details = visitSubtitle(item, { flagged, calendarName, waiting: schedule.waitingFor(item) })
+    const details = visitSubtitle(item, schedule.zone, {
+      flagged,
+      calendarName,
+      waiting: schedule.waitingFor(item),
+    })
     const subtitle = view === 'week' ? visitWeekSubtitle(item, flagged) : details
     // Speech control finds a block by its visible words, so its name begins with them.
     const name = dots(title, view === 'week' && subtitle, details, past && 'over')

@@ -1,6 +1,6 @@
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { daysOfWeek, expandItems } from '#renderer/schedule/model/gridGeometry.ts'
-import { rangeTitle, spanLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { rangeTitle, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { dayOffset, formatDate, sameYear, startOfWeek, timeLabel } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 
@@ -39,8 +39,12 @@ const reminderFailed = (item: ScheduleItem) =>
 export const visitDot = (item: ScheduleItem, flagged: boolean) =>
   flagged ? 'cancel' : reminderFailed(item) ? 'reminder' : undefined
 
-export function visitSubtitle(item: ScheduleItem, { flagged = false, calendarName = '', waiting = 0 }): string {
-  const span = spanLabel(item)
+export function visitSubtitle(
+  item: ScheduleItem,
+  zone: string | null,
+  { flagged = false, calendarName = '', waiting = 0 },
+): string {
+  const span = visitSpan(item, zone)
   if (!isLive(item.status)) return dots('Cancelled', calendarName, span)
   if (flagged) return dots('Replied Cancel · check this visit', span)
   if (reminderFailed(item)) return dots('Reminder didn’t send', span)
