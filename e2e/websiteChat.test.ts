@@ -44,6 +44,11 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
   // What was read without an answer still waits.
   await go(page, '/dashboard')
   const waiting = page.getByRole('listitem').filter({ hasText: '“Evenings, please.” · Website chat' })
+  await waiting.hover()
+  await waiting.getByRole('button', { name: 'Open', exact: true }).click()
+  await page.getByRole('button', { name: 'Read the chat with Lena Okoro' }).first().click()
+  await log.getByText('What is it like?').waitFor()
+  await go(page, '/dashboard')
   await waiting.getByRole('checkbox', { name: 'Done' }).click()
   await waiting.waitFor({ state: 'detached' })
 

@@ -9,6 +9,7 @@ import {
   useContactsSeen,
   useWaitingVisitors,
   useWebContacts,
+  useWebSessions,
 } from '#renderer/messages/website/useWebChats.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
@@ -43,10 +44,16 @@ function VisitorDone({ id, waits }: { id: string; waits: boolean }) {
   )
 }
 
+interface ChatContactsProps {
+  lines: readonly LineRecord[]
+  onRead: (sessionId: string) => void
+}
+
 /** What visitors left in the chat's contact form, newest first. */
-export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
+export function ChatContacts({ lines, onRead }: ChatContactsProps) {
   const call = useCallVisitor(lines)
   const contacts = useWebContacts()
+  const sessions = useWebSessions().data ?? []
   const now = useNow().getTime()
   useContactsSeen('contacts', contacts.data)
   const { visitors } = useWaitingVisitors()
@@ -59,19 +66,20 @@ export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
           ) : (
             newestFirst(all).map(({ id, visitor_name, created_at, phone, message, ...contact }) => {
               const email = cleanEmail(contact.email)
+              const name = visitor_name?.trim()
+              const chat = sessions.find(
+                (one) => one.message_count > 0 && (one.contact_id === id || one.session_id === contact.session_id),
+              )
               return (
                 <article key={id} className="kivo-chatbot-page__contact">
                   <header>
-                    <h2>{visitor_name?.trim() || 'Visitor'}</h2>
+                    <h2>{name || 'Visitor'}</h2>
                     <span>{shortWhen(Date.parse(created_at), now)}</span>
                   </header>
                   {phone?.trim() && (
                     <p className="kivo-chatbot-page__reach">
                       <PhoneIcon size={14} />
-                      <LinkButton
-                        label={`Call ${visitor_name?.trim() || 'them'} at ${formatPhone(phone)}`}
-                        onClick={() => call(phone)}
-                      >
+                      <LinkButton label={`Call ${name || 'them'} at ${formatPhone(phone)}`} onClick={() => call(phone)}>
                         {formatPhone(phone)}
                       </LinkButton>
                     </p>
@@ -83,6 +91,17 @@ export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
                     </p>
                   )}
                   {message && <p className="kivo-chatbot-page__message">{message}</p>}
+                  {/* Whoever told the assistant of a crisis may have left no more than a number. */}
+                  {chat && (
+                    <p>
+                      <LinkButton
+                        label={`Read the chat with ${name || 'them'}`}
+                        onClick={() => onRead(chat.session_id)}
+                      >
+                        Read the chat
+                      </LinkButton>
+                    </p>
+                  )}
                   <VisitorDone id={id} waits={visitors.some((one) => one.id === id)} />
                 </article>
               )

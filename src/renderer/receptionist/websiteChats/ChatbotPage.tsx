@@ -27,6 +27,10 @@ export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
     key: ['receptionist', 'chatLook'],
     load: () => window.kivo.chatbot.getConfig(),
   })
+  const read = (sessionId: string) => {
+    setSelected(sessionId)
+    setTab('conversations')
+  }
   const color = themeColorOf(config ?? {})
   const look = {
     '--kivo-chatbot-theme': color,
@@ -59,7 +63,7 @@ export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
         {tab === 'conversations' ? (
           <Conversations selected={selected} onSelect={setSelected} />
         ) : (
-          <ChatContacts lines={lines} />
+          <ChatContacts lines={lines} onRead={read} />
         )}
       </div>
     </div>
