@@ -169,8 +169,12 @@ test('hours changed just before leaving are stored, and a refused switch moves b
   expect(settingsOf(line)?.video_link).toBe('https://meet.example/front')
 
   await button(page, 'Booking settings').click()
+  await page.getByRole('option', { name: /^Dana/ }).click()
+  await button(page, 'Set up booking').click()
+  await page.getByText('Dana’s weekly hours').waitFor()
   await page.getByRole('navigation', { name: 'Pages' }).getByRole('button', { name: 'Schedule' }).click()
-  await button(page, 'Next day').waitFor()
+  // With the second calendar comes a choice.
+  await page.getByRole('combobox', { name: 'Calendars' }).waitFor()
 })
 
 test('an opening offered without an answer texts nobody twice; a sealed number is texted from here', async () => {

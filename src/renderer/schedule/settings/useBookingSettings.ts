@@ -93,6 +93,7 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
   /** The new calendar follows the practice's hours, if there are any. */
   async function setUp(id: string) {
     await window.kivo.lines.enableScheduling(id)
+    void reloadQueries(['schedule'])
     const [{ hoursSource }, hours] = await Promise.all([readCalendarSettings(id), readPracticeHours()])
     if (hoursSource === 'own' && hours) await update(id, () => ({ hours_source: 'practice' }))
   }
