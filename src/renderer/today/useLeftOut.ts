@@ -9,7 +9,7 @@ import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForm
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { untoldOf } from '#renderer/messages/group/untold.ts'
-import { readCopy, sendingOf } from '#renderer/messages/group/useCancelledVisits.ts'
+import { readCopy, sentBetween } from '#renderer/messages/group/useCancelledVisits.ts'
 import { readCalendars, readHourWords, whyNoNumber } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
@@ -272,7 +272,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
           isCancelled: !isLive(visit.status),
         })),
       sentUntil: (Date.parse(item.finished_at ?? '') || created_at) + MINUTE_MS,
-      aboutOtherDays: all.filter((other) => isAboutOtherDays(item, other, zone ?? undefined)).map(sendingOf),
+      aboutOtherDays: all.filter((other) => isAboutOtherDays(item, other, zone ?? undefined)).map(sentBetween),
     }
   })
   return { groups: await Promise.all(groups), paused }

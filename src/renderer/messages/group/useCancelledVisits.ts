@@ -34,7 +34,7 @@ function isCopyOf(groupText: string | null, body: string | null): boolean {
 }
 
 /** When the copies of a group text were sent. */
-export const sendingOf = ({ created_at, send_at, finished_at }: BulkText) => ({
+export const sentBetween = ({ created_at, send_at, finished_at }: BulkText) => ({
   from: Date.parse(send_at ?? created_at ?? '') - MINUTE_MS,
   to: (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS,
 })
@@ -44,7 +44,7 @@ export async function readCopy(item: BulkText, visit: VisitNow): Promise<'said' 
   const { line_id, body: groupText, created_at } = item
   const phone = phoneAt(visit, Date.parse(created_at ?? ''))
   if (!phone) return null
-  const { from, to } = sendingOf(item)
+  const { from, to } = sentBetween(item)
   const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })
   const copies = texts.filter(
     ({ direction, automatic, created_at: at, body }) =>
