@@ -261,6 +261,32 @@ test('an empty calendar doesn’t say that somebody’s other lines are empty, t
   expect(empty.textContent).toMatch(/^Nothing booked today/)
 })
 
+test('whoever books a clinician on their own calendar hears who has them at that time on a shared one', async () => {
+  const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
+  const onFront = (name: string, more: object) => testAppointment(name, march(16, 9), march(16, 10), more)
+  const visits = [
+    onFront('Ben Diaz', { clinician_sub: 'sam' }),
+    onFront('Rosa Diaz', { clinician_sub: 'dana', status: 'cancelled' }),
+    onFront('Ana Ruiz', { clinician_sub: 'dana' }),
+  ]
+  open(
+    { spine: true, focus: { appointmentId: 'none', at: start } },
+    {
+      users: { list: async () => [{ user_id: 'dana', name: 'Dana', email: '', role: 'owner' }] as never },
+      lineControls: { all: async () => [{ id: 'dana', owner: { kind: 'person', person_user_id: 'dana' } }] as never },
+      lines: { getSchedulingAppointments: async (id) => (id === 'front' ? visits : []) },
+      schedule: {
+        openTimes: async (id) => ({
+          closed: false,
+          slots: id === 'dana' ? [{ start, end, time: '', available: true }] : [],
+        }),
+      },
+    },
+  )
+  await press(/^Book 9:00 am.* with Dana/)
+  expect((await screen.findByText(/^At that time/)).textContent).toContain('Ana Ruiz')
+})
+
 test('a visit is booked for the day that the schedule shows, and at the open time that was pressed', async () => {
   const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
   const openTimes: KivoBridge['schedule']['openTimes'] = async (id, day) => ({

@@ -47,15 +47,22 @@ export async function calendarsOf(
   return { own, shared }
 }
 
-/** If a line's calendar is one clinician's, the other lines and the forms with hours of their own that clients can book them on. */
-export async function besideCalendar(lineId: string) {
+/** Whose calendar a line's is; null if several share it. */
+export async function clinicianOf(lineId: string) {
   const [users, lines] = await Promise.all([window.kivo.users.list(), window.kivo.lineControls.all()])
   const clinicians = clinicianOptions(users)
   const team = clinicians.map(({ id }) => id)
   const line = lines.find(({ id }) => id === lineId)
   const [only, ...others] = line ? await cliniciansOn(line, team) : []
   const clinician = clinicians.find(({ id }) => id === only)
-  if (!clinician || others.length > 0) return null
+  return clinician && others.length === 0 ? { clinician, team, lines } : null
+}
+
+/** If a line's calendar is one clinician's, the other lines and the forms with hours of their own that clients can book them on. */
+export async function besideCalendar(lineId: string) {
+  const found = await clinicianOf(lineId)
+  if (!found) return null
+  const { clinician, team, lines } = found
   const { own, shared } = await calendarsOf(clinician.id, team)
   const lineIds = [...own.lineIds, ...shared.lineIds].filter((id) => id !== lineId)
   return { clinician, own: own.forms, shared: shared.forms, lines: lines.filter(({ id }) => lineIds.includes(id)) }

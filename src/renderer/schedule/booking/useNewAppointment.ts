@@ -6,8 +6,9 @@ import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
-import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { clinicianOf } from '#renderer/lines/hours/calendarsOf.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
@@ -74,12 +75,22 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const slots = times.data?.closed ? [] : (times.data?.slots ?? [])
   const slot = slots.find(({ start, available }) => available && start === choice.start)
   const taken = choice.start !== undefined && times.data !== undefined && !slot
-  const pageVisits = useLoad({
-    key: ['schedule', 'pageVisits', date],
+  const visits = useLoad({
+    key: ['schedule', 'visitsAround', date],
     // Its last times may be on the next day here or for the service.
-    load: () => readCalendarVisits(FORMS_CALENDAR, { from: addDay(date ?? '', -1), to: addDay(date ?? '') }),
+    load: () => readVisits(lines, { from: addDay(date ?? '', -1), to: addDay(date ?? '') }),
     enabled: date !== null,
   })
+  const clinician = useLoad({
+    key: ['schedule', 'clinicianOf', calendarId],
+    load: async () => (await clinicianOf(calendarId))?.clinician.id ?? null,
+    enabled: calendar !== undefined,
+  })
+  /** The calendar offers the time all the same. */
+  const isBeside = ({ kind, lineId, calendarId: bookedOn, clinicianSub, status }: ScheduleItem) =>
+    kind === 'booking'
+      ? !lineId
+      : bookedOn !== calendarId && isLive(status) && !!clinicianSub && clinicianSub === clinician.data
 
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
   const video = calendarLink !== null && choice.virtual === true
@@ -161,11 +172,11 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     times,
     slots,
     slot,
-    /** Booked on a page with hours of its own, so the calendar offers the time all the same. */
+    /** Booked on a page with hours of its own, or with the same clinician on another calendar. */
     besideSlot:
       slot &&
-      pageVisits.data?.find(
-        ({ lineId, start, end }) => !lineId && start < Date.parse(slot.end) && end > Date.parse(slot.start),
+      visits.data?.rows.find(
+        (visit) => isBeside(visit) && visit.start < Date.parse(slot.end) && visit.end > Date.parse(slot.start),
       ),
     calendarLink,
     video,
