@@ -13,7 +13,7 @@ import { DayHeadings, HourGrid, type BlockLook } from '#renderer/schedule/grid/H
 import { dayNumber, dayShort, rangeTitle, visitSpan, visitTitle } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
-import { startOfDay, timeLabel } from '#shared/time/day.ts'
+import { startOfDay, timeInZone } from '#shared/time/day.ts'
 import { dots, plural } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CheckIcon, HourglassIcon, MessageGroupIcon, PlusIcon, SettingsIcon, type KivoIcon } from '#ui/icons/icons.ts'
@@ -112,7 +112,11 @@ function Visits({ schedule }: Props) {
     const [waiting, cancelled] = [count > 0 && `${count} waiting`, !isLive(item.status) && 'Cancelled']
     return {
       title,
-      subtitle: dots(timeLabel(item.start), cancelled || (!item.group && item.isVideo && 'Video'), waiting),
+      subtitle: dots(
+        timeInZone(item.start, schedule.zone),
+        cancelled || (!item.group && item.isVideo && 'Video'),
+        waiting,
+      ),
       name: [title, span, schedule.calendarOf(item).name, cancelled, waiting].filter(Boolean).join(', '),
       tooltip: dots(title, span),
     }

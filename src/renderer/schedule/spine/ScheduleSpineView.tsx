@@ -134,7 +134,7 @@ function Visits({ schedule, label }: Props & { label: string }) {
       calendarName,
       waiting: schedule.waitingFor(item),
     })
-    const subtitle = view === 'week' ? visitWeekSubtitle(item, flagged) : details
+    const subtitle = view === 'week' ? visitWeekSubtitle(item, schedule.zone, flagged) : details
     // Speech control finds a block by its visible words, so its name begins with them.
     const name = dots(title, view === 'week' && subtitle, details, past && 'over')
     const tooltip = dots(title, details, past && 'over')
