@@ -101,6 +101,10 @@ test('an invited client writes back from the link’s page, and photos lose thei
   await page.getByText('This chat has ended. The messages stay here.').waitFor()
   await page.getByText('Your draft: “The copy for you”').waitFor()
   await phone.getByText('This chat has ended.').waitFor()
+  // The client wrote last, and can't be answered here any more.
+  await page.getByText(/If their last one needs an answer/).waitFor()
+  await page.getByRole('main').getByRole('button', { name: 'Text', exact: true }).click()
+  await page.getByRole('textbox', { name: /^Text / }).waitFor()
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
   expect(JSON.stringify(secureChats(service.world))).not.toContain('Quetzalcoatl')
 })

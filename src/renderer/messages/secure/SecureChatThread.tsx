@@ -1,9 +1,14 @@
 import './secureThread.css'
 import { Fragment, useState } from 'react'
 
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
+import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
+import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
 import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { dayLabel } from '#shared/time/day.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
@@ -48,14 +53,28 @@ function NoMessages({ status, expiresAt }: { status: SecureChatStatus; expiresAt
   return <ChatChip>{status === 'active' ? SECURE_COPY.joined : SECURE_COPY.empty}</ChatChip>
 }
 
+function endedNote(last: SecureChatMessage | undefined): string {
+  if (last?.direction === 'patient') return `${SECURE_COPY.ended} ${SECURE_COPY.ifUnanswered}`
+  return last && last.status !== 'read' ? SECURE_COPY.endedUnread : SECURE_COPY.ended
+}
+
 /** A colleague or the clock may end the chat while someone is writing: their words stay readable. */
-function ChatEnded({ sessionId, messages }: { sessionId: string; messages: SecureChatMessage[] }) {
-  const { text } = useSecureDraft(sessionId, messages)
-  const last = messages.at(-1)
-  const isUnread = last?.direction === 'provider' && last.status !== 'read'
+function ChatEnded({ session, messages }: { session: SecureChatSession; messages: SecureChatMessage[] }) {
+  const { session_id, line_id, patient_phone, created_at } = session
+  const { text } = useSecureDraft(session_id, messages)
+  const phone = phoneNowOf(usePastOwners(), patient_phone ?? '', created_at)
+  const calling = useCallBack(line_id, phone)
   return (
     <div className="kivo-text-quiet kivo-secure-thread__ended">
-      <p>{isUnread ? SECURE_COPY.endedUnread : SECURE_COPY.ended}</p>
+      <p>{endedNote(messages.at(-1))}</p>
+      {phone && (
+        <div className="kivo-secure-thread__reach">
+          <ActionButton busy={calling.busy} onClick={calling.run}>
+            Call
+          </ActionButton>
+          <ActionButton onClick={() => navigateTo(textsPath(phone, line_id))}>Text</ActionButton>
+        </div>
+      )}
       {text.trim() && (
         <p className="kivo-secure-thread__draft">
           Your draft: “{text.trim()}” <CopyButton text={text.trim()} what="your draft" />
@@ -154,7 +173,7 @@ export function SecureChatThread({ session, title, line, onSessionClosed }: Secu
             }}
           />
         ) : (
-          <ChatEnded sessionId={session.session_id} messages={messages} />
+          <ChatEnded session={session} messages={messages} />
         )}
       </ChatWall>
       {photo && <SecurePhotoViewer sessionId={session.session_id} photo={photo} onClose={() => setPhoto(null)} />}

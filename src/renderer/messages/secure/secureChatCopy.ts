@@ -40,6 +40,7 @@ export const SECURE_COPY = {
   empty: 'No messages in this chat.',
   ended: 'This chat has ended. The messages stay here.',
   endedUnread: 'This chat ended before they read your last message. Invite them again from their texts or contact.',
+  ifUnanswered: 'If their last one needs an answer, call them, or invite them again from their texts or contact.',
   textFailed: 'The message wasn’t sent. Try again.',
   photoFailed: 'The photo couldn’t be sent. Try again.',
   unconfirmed: 'Kivo can’t tell whether this arrived. If you send it again, they still get it only once.',
