@@ -261,18 +261,22 @@ test('an empty calendar doesn’t say that somebody’s other lines are empty, t
   expect(empty.textContent).toMatch(/^Nothing booked today/)
 })
 
-test('whoever books a clinician on their own calendar hears who has them at that time on a shared one', async () => {
+test.each([
+  { why: 'with colleagues', staff: ['dana', 'sam'], names: 'Ana Ruiz' },
+  { why: 'who works alone', staff: ['dana'], names: 'Ben Diaz' },
+])('whoever books a clinician $why hears who has them then on another calendar', async ({ staff, names }) => {
   const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
   const onFront = (name: string, more: object) => testAppointment(name, march(16, 9), march(16, 10), more)
   const visits = [
-    onFront('Ben Diaz', { clinician_sub: 'sam' }),
+    // With the colleague, or booked by the practice and so with nobody in particular.
+    onFront('Ben Diaz', { clinician_sub: staff[1] }),
     onFront('Rosa Diaz', { clinician_sub: 'dana', status: 'cancelled' }),
     onFront('Ana Ruiz', { clinician_sub: 'dana' }),
   ]
   open(
     { spine: true, focus: { appointmentId: 'none', at: start } },
     {
-      users: { list: async () => [{ user_id: 'dana', name: 'Dana', email: '', role: 'owner' }] as never },
+      users: { list: async () => staff.map((id) => ({ user_id: id, name: id, email: '', role: 'owner' })) as never },
       lineControls: { all: async () => [{ id: 'dana', owner: { kind: 'person', person_user_id: 'dana' } }] as never },
       lines: { getSchedulingAppointments: async (id) => (id === 'front' ? visits : []) },
       schedule: {
@@ -284,7 +288,11 @@ test('whoever books a clinician on their own calendar hears who has them at that
     },
   )
   await press(/^Book 9:00 am.* with Dana/)
-  expect((await screen.findByText(/^At that time/)).textContent).toContain('Ana Ruiz')
+  expect((await screen.findByText(/^At that time/)).textContent).toContain(names)
+
+  await press('Cancel')
+  await press('Booking settings')
+  await screen.findByText(/^Clients may book times here that are taken on another calendar/)
 })
 
 test('a visit is booked for the day that the schedule shows, and at the open time that was pressed', async () => {

@@ -55,6 +55,10 @@ export const capacityOf = (config: Pick<SchedulingConfig, 'max_per_slot'> | null
 export const groupHint = (capacity: number): string =>
   `Group visits: up to ${capacity} clients can book the same time. All who pick video get the same link, and meet there.`
 
+/** Where another line’s calendar can be booked too: each knows only of its own visits, even if one person has both. */
+export const OTHER_CALENDAR_HINT =
+  'Clients may book times here that are taken on another calendar. Whoever sees clients from both needs different hours on each.'
+
 const TIMEZONES = [
   { value: 'America/New_York', label: 'Eastern Time' },
   { value: 'America/Chicago', label: 'Central Time' },

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
@@ -11,6 +12,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { clinicianOf } from '#renderer/lines/hours/calendarsOf.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { worksAlone } from '#shared/clients/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { addDay, startOfDay } from '#shared/time/day.ts'
@@ -86,11 +88,13 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     load: async () => (await clinicianOf(calendarId))?.clinician.id ?? null,
     enabled: calendar !== undefined,
   })
+  const { data: users = [] } = usePracticeUsers()
+  /** Visits name no clinician if the practice booked them, or if the client had no choice. */
+  const isTheirs = (clinicianSub: string | null | undefined) =>
+    worksAlone(users) || (!!clinicianSub && clinicianSub === clinician.data)
   /** The calendar offers the time all the same. */
   const isBeside = ({ kind, lineId, calendarId: bookedOn, clinicianSub, status }: ScheduleItem) =>
-    kind === 'booking'
-      ? !lineId
-      : bookedOn !== calendarId && isLive(status) && !!clinicianSub && clinicianSub === clinician.data
+    kind === 'booking' ? !lineId : bookedOn !== calendarId && isLive(status) && isTheirs(clinicianSub)
 
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
   const video = calendarLink !== null && choice.virtual === true

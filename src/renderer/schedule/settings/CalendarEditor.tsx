@@ -6,7 +6,12 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
-import { timezoneOptions, type HoursRange, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import {
+  OTHER_CALENDAR_HINT,
+  timezoneOptions,
+  type HoursRange,
+  type SchedulingConfig,
+} from '#shared/schedule/booking.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { useMounted } from '#ui/useMounted.ts'
@@ -172,6 +177,9 @@ export function CalendarEditor(props: CalendarEditorProps) {
               </div>
               <WeeklyHours hours={hours} disabled={disabled} onChange={changeHours} />
             </>
+          )}
+          {store.calendars.some((other) => other.id !== id && other.settings?.enabled) && (
+            <p className="kivo-schedule__hint">{OTHER_CALENDAR_HINT}</p>
           )}
           <TimeOff
             dates={config.blocked_dates ?? []}

@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { OTHER_CALENDAR_HINT } from '#shared/schedule/booking.ts'
 import {
   calendarHoursLine,
   calendarRulesLine,
@@ -159,6 +160,7 @@ function LinkedCalendar({ config, onChange, booking, linkedId }: LinkedCalendarP
         Clients see this calendar’s open times. Their bookings go on it, so the AI receptionist and your Schedule never
         offer the same time twice.
       </Hint>
+      {calendars?.some(({ lineId, enabled }) => enabled && lineId !== linkedId) && <Hint>{OTHER_CALENDAR_HINT}</Hint>}
     </>
   )
 }
