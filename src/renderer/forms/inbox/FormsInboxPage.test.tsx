@@ -180,8 +180,8 @@ test('a form from one parent doesn’t show the other’s number as theirs, and 
   })
   await screen.findByText('Calls and texts go to (503) 555-0201, not to (503) 555-0202.')
   expect(screen.getByText('marco@example.com')).toBeTruthy()
-  // Else a colleague answers a second time.
-  expect(await screen.findByText(/talked with or texted \(503\) 555-0201 since/)).toBeTruthy()
+  // Else a colleague answers a second time. The talk may have been with the other parent, whose answer the first still awaits.
+  expect(await screen.findByText(/talked with or texted somebody at one of their numbers since/)).toBeTruthy()
 })
 
 test('a link opens a submission that is older than those read at first', async () => {

@@ -124,7 +124,9 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
         {item.status === 'new' && lastContactAt > item.receivedAt && (
           <p>
-            Your practice has talked with or texted {formatPhone(phone)} since: {shortWhen(lastContactAt, now)}
+            {/* A talk counts at each of a contact's numbers, so it may have been with the other parent. */}
+            Your practice has talked with or texted{' '}
+            {phoneNote ? 'somebody at one of their numbers' : formatPhone(phone)} since: {shortWhen(lastContactAt, now)}
           </p>
         )}
         <p className="kivo-inbox-detail__privacy">
