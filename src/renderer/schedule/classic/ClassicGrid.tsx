@@ -10,10 +10,17 @@ import {
   ViewSwitch,
 } from '#renderer/schedule/grid/controls.tsx'
 import { DayHeadings, HourGrid, type BlockLook } from '#renderer/schedule/grid/HourGrid.tsx'
-import { dayNumber, dayShort, rangeTitle, visitSpan, visitTitle } from '#renderer/schedule/model/scheduleWords.ts'
+import {
+  dayNumber,
+  dayShort,
+  rangeTitle,
+  visitSpan,
+  visitTime,
+  visitTitle,
+} from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
-import { startOfDay, timeInZone } from '#shared/time/day.ts'
+import { startOfDay } from '#shared/time/day.ts'
 import { dots, plural } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CheckIcon, HourglassIcon, MessageGroupIcon, PlusIcon, SettingsIcon, type KivoIcon } from '#ui/icons/icons.ts'
@@ -112,11 +119,7 @@ function Visits({ schedule }: Props) {
     const [waiting, cancelled] = [count > 0 && `${count} waiting`, !isLive(item.status) && 'Cancelled']
     return {
       title,
-      subtitle: dots(
-        timeInZone(item.start, schedule.zone),
-        cancelled || (!item.group && item.isVideo && 'Video'),
-        waiting,
-      ),
+      subtitle: dots(visitTime(item, schedule.zone), cancelled || (!item.group && item.isVideo && 'Video'), waiting),
       name: [title, span, schedule.calendarOf(item).name, cancelled, waiting].filter(Boolean).join(', '),
       tooltip: dots(title, span),
     }

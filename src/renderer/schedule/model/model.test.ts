@@ -9,7 +9,7 @@ import {
   rangeLabel,
   timeOffRanges,
 } from '#renderer/schedule/settings/hoursRules.ts'
-import { spineTitle, weekNumbers } from '#renderer/schedule/spine/spineWords.ts'
+import { spineTitle, visitWeekSubtitle, weekNumbers } from '#renderer/schedule/spine/spineWords.ts'
 import { march, testBooking, testVisits } from '#renderer/schedule/testSchedule.ts'
 import { reminderRow } from '#renderer/schedule/visit/reminderWords.ts'
 import { channelWords } from '#renderer/schedule/waitlist/offerWords.ts'
@@ -159,7 +159,7 @@ test('group texts name one clinician only when that is certain, and leave out wh
   })
 })
 
-test('where this computer’s day isn’t the practice’s, a group text names the visits of the day on screen', () => {
+test('where this computer’s day isn’t the practice’s, a group text names the visits of the day on screen, and each visit its own day', () => {
   const visits = testVisits(
     ['early', march(3, 1), march(3, 2), { clinician_sub: 'dana' }],
     ['late', march(3, 23), march(4), { clinician_sub: 'dana' }],
@@ -174,6 +174,8 @@ test('where this computer’s day isn’t the practice’s, a group text names t
   }
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   expect(closedDayPrefill(NINE, visits, timeZone).audience?.kind).toBe('appointments')
+  // It stands under Tuesday, and its client comes on Monday.
+  expect(visits.map((visit) => visitWeekSubtitle(visit, 'Pacific/Pago_Pago', false))[0]).toMatch(/^Mon /)
 })
 
 test('open times are ordered by moment, once for each calendar, without past or booked ones', () => {

@@ -22,6 +22,10 @@ function spanLabel({ start, end }: Pick<ScheduleItem, 'start' | 'end'>): string 
 export const visitSpan = (item: Pick<ScheduleItem, 'start' | 'end'>, zone: string | null): string =>
   dots(spanLabel(item), otherClock(item.start, zone))
 
+/** On the practice's clock: "10:00 am PST", and "Tue 10:00 am PST" where the visit stands under another day here. */
+export const visitTime = ({ start }: Pick<ScheduleItem, 'start'>, zone: string | null): string =>
+  otherClock(start, zone) || timeLabel(start)
+
 export const visitDayLabel = (at: number, now: number): string =>
   NEAR_DAYS[dayOffset(at, now)] ?? formatDate(at, 'weekdayMonthDay')
 

@@ -1,7 +1,7 @@
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { daysOfWeek, expandItems } from '#renderer/schedule/model/gridGeometry.ts'
-import { rangeTitle, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
-import { dayOffset, formatDate, sameYear, startOfWeek, timeInZone } from '#shared/time/day.ts'
+import { rangeTitle, visitSpan, visitTime } from '#renderer/schedule/model/scheduleWords.ts'
+import { dayOffset, formatDate, sameYear, startOfWeek } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 
 const NEAR_WEEKS: Record<number, string> = { [-1]: 'Last week', 0: 'This week', 1: 'Next week' }
@@ -57,8 +57,8 @@ export function visitSubtitle(
   )
 }
 
-export const visitWeekSubtitle = ({ start, status }: ScheduleItem, zone: string | null, flagged: boolean): string =>
-  dots(timeInZone(start, zone), flagged ? 'Replied Cancel' : !isLive(status) && 'Cancelled')
+export const visitWeekSubtitle = (item: ScheduleItem, zone: string | null, flagged: boolean): string =>
+  dots(visitTime(item, zone), flagged ? 'Replied Cancel' : !isLive(item.status) && 'Cancelled')
 
 export function weekNumbers(items: readonly ScheduleItem[], anchor: number): { visits: number; byKivo: number } {
   const week = startOfWeek(anchor)
