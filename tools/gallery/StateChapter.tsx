@@ -75,7 +75,7 @@ export function StateChapter() {
           <NoLineState admin={false} adminNames={['Ana', 'Ben', 'Cleo']} />
           <NoLineState admin onOpenLines={() => {}} />
         </div>
-        <OfflineBanner />
+        <OfflineBanner isCutOff />
       </Specimen>
       <Specimen name="Moments">
         <div className="gallery-row">

@@ -274,6 +274,8 @@ export interface LineAppointment extends Record<string, unknown> {
 export interface FeedsState {
   /** The newest of a line have been out of reach for some seconds: somebody may have written or called. */
   isBehind: boolean
+  /** They are because the service can't be reached at all: the internet may be down behind a network that works. */
+  isCutOff: boolean
   /** The history of a line is being read for the first time, newest first. */
   readsHistory: boolean
 }

@@ -8,7 +8,13 @@ import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 
 /** A line's feed of numbered texts, newest first, as the service pages it. */
-function computer(feed: { length: number; rotatedAt?: number; gone?: boolean; currentKey?: number }) {
+function computer(feed: {
+  length: number
+  rotatedAt?: number
+  gone?: boolean
+  currentKey?: number
+  failsWith?: number
+}) {
   const keyVersions = [1]
   /** Items that can't be stored, or opened with any key. */
   const broken = new Map<string, 'failed' | 'unreadable'>()
@@ -35,7 +41,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean; cu
         if (path === '/lines/l1') return { status: 200, outcome: 'done', data: { key_version: feed.currentKey } }
         if (feed.gone) return { status: 404, outcome: 'refused', data: null }
         const cursor = new URL(path, 'http://x').searchParams.get('cursor')
-        if (fails.has(cursor ?? 'top')) return { status: 500, outcome: 'unknown', data: null }
+        if (fails.has(cursor ?? 'top')) return { status: feed.failsWith ?? 500, outcome: 'unknown', data: null }
         const from = cursor === null ? feed.length : Number(cursor)
         const ids = Array.from({ length: Math.min(50, from) }, (_, at) => from - at)
         const data = {
@@ -79,7 +85,7 @@ test('a new computer reads the newest page without notices, backfills a page at 
   const feed = { length: 320 }
   const { sync, state, stored, store, pages } = computer(feed)
   expect(await sync('l1')).toEqual({ ok: true, count: 50 })
-  expect(state()).toEqual({ isBehind: false, readsHistory: true })
+  expect(state()).toEqual({ isBehind: false, isCutOff: false, readsHistory: true })
   expect([...stored.values()]).not.toContain(true)
   expect(store.cursor('l1')).toBe('270')
   feed.length += 1
@@ -253,6 +259,22 @@ test('a line that moved away doesn’t count as unread for ever', async () => {
   expect(await syncAll()).toBe(false)
   feed.gone = true
   expect(await syncAll()).toBe(true)
+})
+
+test('only a service that has been out of reach for some seconds counts as cut off', async () => {
+  const feed = { length: 3, failsWith: 0 }
+  const { sync, state, fails } = computer(feed)
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
+  onTestFinished(() => clock.mockRestore())
+  fails.add('top')
+  await sync('l1')
+  expect(state()).toMatchObject({ isBehind: false, isCutOff: false })
+  clock.mockReturnValue(6000)
+  await sync('l1')
+  expect(state()).toMatchObject({ isBehind: true, isCutOff: true })
+  feed.failsWith = 503
+  await sync('l1')
+  expect(state()).toMatchObject({ isBehind: true, isCutOff: false })
 })
 
 test('items that can’t be stored don’t hold up the rest of a new computer’s history', async () => {

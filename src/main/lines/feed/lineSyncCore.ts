@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util'
+
 import { linePath } from '#main/core/api/paths.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
@@ -150,19 +152,20 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     let retryMs = RETRY_FIRST_MS
     /** When the first of the passes began that haven't read the line's newest items. */
     let unreadSince = Infinity
-    let state: FeedsState = { isBehind: false, readsHistory: false }
+    let state: FeedsState = { isBehind: false, isCutOff: false, readsHistory: false }
     let isForHistory = false
     let isWanted = false
 
     function setState(next: FeedsState): void {
-      const isSame = next.isBehind === state.isBehind && next.readsHistory === state.readsHistory
+      const isSame = isDeepStrictEqual(next, state)
       state = next
       if (!isSame && isCurrent()) deps.onState()
     }
 
-    function noteUnread(isUnread: boolean, began: number): void {
+    function noteUnread(isUnread: boolean, began: number, isUnreached = false): void {
       unreadSince = isUnread ? Math.min(unreadSince, began) : Infinity
-      setState({ ...state, isBehind: performance.now() - unreadSince >= BEHIND_AFTER_MS })
+      const isBehind = performance.now() - unreadSince >= BEHIND_AFTER_MS
+      setState({ ...state, isBehind, isCutOff: isBehind && isUnreached })
     }
 
     function schedule(again: PassResult['again'], tookMs = 0): void {
@@ -185,16 +188,19 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       isForHistory = isWanted = false
       const hasTime = () => readsOn && !isWanted && performance.now() - began < HISTORY_TURN_MS
       let isUnread = false
+      let isUnreached = false
+      const newestUnread = (status: number) => {
+        isUnread = true
+        isUnreached = status === 0
+      }
       if (store.cursor(lineId) === undefined) setState({ ...state, readsHistory: true })
-      const { again, ...result } = await readLine(lineId, isCurrent, hasTime, () => (isUnread = true)).catch(
-        (error: unknown) => {
-          noteUnread(true, began)
-          schedule('later')
-          throw error
-        },
-      )
+      const { again, ...result } = await readLine(lineId, isCurrent, hasTime, newestUnread).catch((error: unknown) => {
+        noteUnread(true, began)
+        schedule('later')
+        throw error
+      })
       setState({ ...state, readsHistory: again !== null && store.fetchesHistory(lineId) })
-      noteUnread(isUnread, began)
+      noteUnread(isUnread, began, isUnreached)
       schedule(again, performance.now() - began)
       return result
     })
@@ -215,7 +221,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     lineId: string,
     isCurrent: () => boolean,
     hasTime: () => boolean,
-    newestUnread: () => void,
+    newestUnread: (status: number) => void,
   ): Promise<PassResult> {
     const practiceId = await deps.practiceId()
     if (!practiceId) return { ok: false, count: 0, again: null }
@@ -236,7 +242,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
         warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
         isRefused = answer.outcome === 'refused'
         isGone = answer.status === 404
-        if (cursor === null && !isRefused) newestUnread()
+        if (cursor === null && !isRefused) newestUnread(answer.status)
         return null
       }
       const page = pageFromApi(body, lineId, deps.now())
@@ -334,12 +340,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   }
 
   function state(): FeedsState {
-    const states = deps.lineIds().flatMap((lineId) => {
+    const stateOf = (lineId: string) => {
       const reader = readers.get(lineId)
       return reader?.isCurrent() ? reader.state() : []
-    })
+    }
+    const states = deps.lineIds().flatMap(stateOf)
+    // Lines without a key are never asked for.
+    const asked = deps.lineIds().filter((lineId) => deps.keyVersions(lineId).length > 0)
+    const answers = asked.flatMap(stateOf)
     return {
       isBehind: states.some(({ isBehind }) => isBehind),
+      isCutOff: answers.length > 0 && answers.every(({ isCutOff }) => isCutOff),
       readsHistory: states.some(({ readsHistory }) => readsHistory),
     }
   }

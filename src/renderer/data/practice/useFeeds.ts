@@ -5,14 +5,16 @@ import { sameSession } from '#renderer/data/kept/resets.ts'
 import type { FeedsState } from '#shared/lines/lines.ts'
 import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
-const NO_GAPS: FeedsState = { isBehind: false, readsHistory: false }
+const NO_GAPS: FeedsState = { isBehind: false, isCutOff: false, readsHistory: false }
 const feeds = createStore(NO_GAPS)
 
 const read = oneMoreRun(async () => {
   const isCurrent = sameSession()
   const state = await window.kivo.lineSync.state().catch(() => null)
   if (!state || !isCurrent()) return
-  feeds.set((held) => (held.isBehind === state.isBehind && held.readsHistory === state.readsHistory ? held : state))
+  const isHeld = ({ isBehind, isCutOff, readsHistory }: FeedsState) =>
+    isBehind === state.isBehind && isCutOff === state.isCutOff && readsHistory === state.readsHistory
+  feeds.set((held) => (isHeld(held) ? held : state))
 })
 
 let followers = 0

@@ -154,7 +154,7 @@ test('offline, a failed read offers a retry, and a later failure keeps the last 
 })
 
 test('every list of calls or texts says by itself what the lines’ feeds haven’t brought', async () => {
-  const state = { isBehind: false, readsHistory: true }
+  const state = { isBehind: false, isCutOff: false, readsHistory: true }
   const kivo = playKivo({ lineSync: { state: async () => ({ ...state }), syncAll: async () => true } })
   function Calls() {
     const calls = useLoad({ key: ['calls', 'few'], load: async () => ['Maya'], live: { signals: ['calls'] } })

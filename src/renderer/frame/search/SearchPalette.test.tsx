@@ -13,7 +13,7 @@ import { SearchPalette } from './SearchPalette.tsx'
 const CONTACTS = { contacts: [{ name: 'Helen Park', phone: '+15035550142' }] }
 
 function open(load: () => Promise<Partial<SearchData>>, readsHistory = false) {
-  playKivo({ lineSync: { state: async () => ({ isBehind: false, readsHistory }) } })
+  playKivo({ lineSync: { state: async () => ({ isBehind: false, isCutOff: false, readsHistory }) } })
   const calls = { onNavigate: vi.fn<(path: string) => void>(), onClose: vi.fn<() => void>() }
   const props = { ...calls, admin: false, routes: visibleRoutes(false, true), sources: [load] }
   const { unmount } = render(

@@ -79,6 +79,11 @@ test('"no line" is not shown just because the service couldn’t be reached', as
   expect(await within(page()).findByText('Couldn’t load lines')).toBeTruthy()
 })
 
+test('an internet that is down behind a network that works counts as offline', async () => {
+  await open({ lineSync: { state: async () => ({ isBehind: true, isCutOff: true, readsHistory: false }) } })
+  expect(await screen.findByText(/Calls can’t ring this computer/)).toBeTruthy()
+})
+
 test('once a colleague has approved this computer, the line is there that they added its owner to', async () => {
   const lines: LineRecord[] = []
   const kivo = playKivo({ lines: { listKnown: async () => [...lines], refresh: async () => lines } })

@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from 'react-router'
 
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useFeeds } from '#renderer/data/practice/useFeeds.ts'
 import { ApprovalBanner } from '#renderer/frame/link/ApprovalBanner.tsx'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
@@ -73,6 +74,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
   const navigate = useNavigate()
   const userKey = `${session.practice_id}:${session.user_email}`
   const [collapsed, toggleCollapsed] = useCollapsed()
+  const { isCutOff } = useFeeds()
   // Both remember the lock epoch in which they opened, so that a lock closes them.
   const [contact, setContact] = useState<{ phone: string; epoch: number } | null>(null)
   const [searchEpoch, setSearchEpoch] = useState<number | null>(null)
@@ -146,7 +148,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
       <div className="kivo-shell__column">
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
-          <OfflineBanner />
+          <OfflineBanner isCutOff={isCutOff} />
           <KeysShutBanner />
           <OlderKeysNotice />
           <PartGuard label="The approval notice">

@@ -4,8 +4,10 @@ import { EMERGENCY_COPY } from '#shared/calls/emergencyWording.ts'
 
 import { useOnline } from './useOnline.ts'
 
-export function OfflineBanner() {
-  if (useOnline()) return null
+/** The computer only knows whether it has a network, and not whether the internet is down behind it: `isCutOff`. */
+export function OfflineBanner({ isCutOff }: { isCutOff: boolean }) {
+  const online = useOnline()
+  if (online && !isCutOff) return null
   return (
     <div
       className="kivo-banner kivo-banner--neutral kivo-banner--emergency kivo-offline"
