@@ -218,7 +218,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
           {taken && !save.busy && (
             <div className="kivo-new-contact-sheet__taken" role="status">
               <PersonIcon size={18} />
-              <div className="kivo-flow-grow">
+              <div className="kivo-new-contact-sheet__taken-words">
                 <p>
                   {listName(taken.owner)} already has this {taken.what}
                 </p>
