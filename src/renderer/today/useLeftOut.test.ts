@@ -177,6 +177,8 @@ test.each([
   { moment: 'clinician_out', chosen: '+15035550143', names: ['+15035550143'] },
   // In a team, these may be the appointments of one calendar.
   { moment: 'clinician_out', kind: 'appointments', chosen: '+15035550143', names: ['+15035550143'] },
+  // On a colleague's computer, or after a restart, the closed calendar tells.
+  { moment: 'clinician_out', kind: 'appointments', isClosed: true, names: ['+15035550141'] },
   { moment: 'office_closed', sent: true, names: ['+15035550141'] },
 ])('it is named whom the text of “$moment” reaches too late, also once it has gone out', async (given) => {
   const iso = (at: number) => new Date(at).toISOString()
@@ -191,13 +193,18 @@ test.each([
     starts_at: iso(sendAt + hours * HOUR_MS),
     ends_at: iso(sendAt + (hours + 1) * HOUR_MS),
   })
-  const visits = [visit('+15035550141', 0.5), visit('+15035550142', 2), visit('+15035550143', 0.5, 'sam')]
-  const team = [{ user_id: 'dana', name: 'Dana Reyes' }, ...(given.chosen ? [{ user_id: 'sam', name: 'Sam' }] : [])]
+  // What the practice books names no clinician.
+  const first = visit('+15035550141', 0.5, given.isClosed ? '' : 'dana')
+  const visits = [first, visit('+15035550142', 2), visit('+15035550143', 0.5, 'sam')]
+  const isTeam = given.chosen || given.isClosed
+  const team = [{ user_id: 'dana', name: 'Dana Reyes' }, ...(isTeam ? [{ user_id: 'sam', name: 'Sam' }] : [])]
+  const blocked_dates = given.isClosed ? [first.starts_at.slice(0, 10)] : []
+  const days = given.isClosed && { from: first.starts_at, to: first.starts_at }
   const item = {
     id: 'bulk',
     line_id: 'front',
     moment: given.moment,
-    audience: given.kind ? { kind: given.kind } : { clinician_name: given.chosen ? null : 'Dana Reyes' },
+    audience: given.kind ? { kind: given.kind, ...days } : { clinician_name: given.chosen ? null : 'Dana Reyes' },
     status: given.sent ? 'done' : 'scheduled',
     created_at: iso(sendAt - 9 * HOUR_MS),
     send_at: iso(sendAt),
@@ -210,7 +217,8 @@ test.each([
     bulkTexts: { list: async () => ({ available: true, items: [item] }) },
     lines: {
       getSchedulingAppointments: async () => visits as never,
-      getScheduling: async () => ({ data: { timezone: 'UTC', weekly_hours: [] } }) as never,
+      getScheduling: async () =>
+        ({ form_id: 'page', data: { timezone: 'UTC', weekly_hours: [], blocked_dates } }) as never,
     },
     schedule: { formsBookings: async () => [] },
     people: { pastOwners: async () => [] },

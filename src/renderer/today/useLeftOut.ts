@@ -144,9 +144,10 @@ async function readStaying(
     const users = await window.kivo.users.list()
     const clinicians = clinicianOptions(users)
     const isOut = (sub: unknown) => clinicians.some(({ id, name }) => id === sub && name === audience?.clinician_name)
-    // In a team, these may be the appointments of one calendar, which the service doesn't name.
+    // In a team, these may be the appointments of one calendar, which the service doesn't name. If it is closed then, it shows.
     const isEverybody = audience?.kind === 'appointments' && worksAlone(users)
-    return staying.filter((visit) => isEverybody || isOut(visit.clinicianSub) || isMeant(visit))
+    const isOff = days.length > 0 ? await readWithWhoIsOut([], staying) : () => false
+    return staying.filter((visit) => isEverybody || isOut(visit.clinicianSub) || isMeant(visit) || isOff(visit))
   }
   if (moment === 'clinician_out') return staying.filter(await readWithWhoIsOut(cancelled, staying))
   const readBookable = createBookableReader()
