@@ -135,10 +135,14 @@ test('whoever removes a colleague reads of the visits on that person’s own lin
   ])
 })
 
-test('whoever deletes a contact reads of the visits that were booked with a number that the client gave up since', async () => {
+test.each([
+  { caller_name: 'Ana Diaz', when: /^They have 1 upcoming visit \([^·]+\), which/ },
+  // Nobody must cancel the visit of the other, who still comes.
+  { caller_name: 'Ana Diaz or Ben Diaz', when: /^They have 1 upcoming visit \(.+ · for Ana Diaz or Ben Diaz\), which/ },
+])('whoever deletes a contact reads of the visit of $caller_name on a former phone', async ({ caller_name, when }) => {
   const former_phones = [{ phone: '+15035550142', until: new Date(march(2)).toISOString() }]
   const person = testContact({ first_name: 'Ana', last_name: 'Diaz', phones: ['+15035550199'], former_phones })
-  const visit = { caller_name: 'Ana Diaz', created_at: new Date(march(1)).toISOString() }
+  const visit = { caller_name, created_at: new Date(march(1)).toISOString() }
   playKivo({
     lines: {
       list: async () => [{ id: 'front', display_name: 'Front desk' }] as never,
@@ -149,7 +153,7 @@ test('whoever deletes a contact reads of the visits that were booked with a numb
     settings: { getSnapshot: async () => ({ practice: { timezone: null } }) },
   })
   const needs = await scheduleNeeds({ kind: 'contact', id: person.person_id, person })
-  expect(needs.map(({ text }) => text)).toEqual([expect.stringMatching(/^They have 1 upcoming visit/)])
+  expect(needs.map(({ text }) => text)).toEqual([expect.stringMatching(when)])
 })
 
 test('whoever removes a line reads that reminders still tell clients to call it', async () => {

@@ -1,6 +1,7 @@
 import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { addressText, type Need, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
@@ -14,6 +15,7 @@ import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { givesNumber, nameOfLine } from '#renderer/lines/lineWords.ts'
+import { fullName } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { hadEmail, sameEmail } from '#shared/clients/sameEmail.ts'
@@ -22,7 +24,7 @@ import { withPracticeHours } from '#shared/lines/practiceHours.ts'
 import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/schedule/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
-import { firstName, plural } from '#shared/values/words.ts'
+import { dots, firstName, plural } from '#shared/values/words.ts'
 
 import { namedCalendars, type NamedCalendar } from './calendars.ts'
 import { visitsAhead } from './visitsAhead.ts'
@@ -173,10 +175,16 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       const waits = waitlist.some(({ client_name, client_phone, client_email, created_at }) =>
         isTheirs(client_name, client_phone, client_email, Date.parse(created_at ?? '')),
       )
+      const theirs = visits.filter((visit) =>
+        isTheirs(visit.clientName, visit.clientPhone, visit.clientEmail, bookedAt(visit)),
+      )
+      const next = theirs[0]
+      // Where a family shares a phone, the visit may be for somebody who still comes.
+      const forOther = next && bookedFor(next.clientName, fullName(thing.person), thing.person.former_names)
       return [
         ...(await needOf(
-          visits.filter((visit) => isTheirs(visit.clientName, visit.clientPhone, visit.clientEmail, bookedAt(visit))),
-          (count, when) => `They have ${count} (${when}), which nobody cancels.`,
+          theirs,
+          (count, when) => `They have ${count} (${dots(when, forOther && `for ${forOther}`)}), which nobody cancels.`,
         )),
         ...(waits ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: WAITLIST }] : []),
       ]
