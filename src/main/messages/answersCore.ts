@@ -3,7 +3,7 @@ import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
-import { hasGroupWords } from '#shared/messages/moments.ts'
+import { hasTemplateWords } from '#shared/messages/moments.ts'
 import { endOf, FOUND_MS, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
@@ -56,7 +56,7 @@ export function createAnswers(deps: AnswersDeps) {
     const byCall = endOf('text', since(text.phone, text.at, text.line_id).calls)
     if (byCall) return byCall
     for (const reply of store.repliesTo(text))
-      if (reply.at < repliesUntil && !hasGroupWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
+      if (reply.at < repliesUntil && !hasTemplateWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
         return endOf('text', [], ['reply'])
     return null
   }
@@ -149,7 +149,7 @@ export function createAnswers(deps: AnswersDeps) {
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)
-      const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasGroupWords(body)
+      const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasTemplateWords(body)
       if (isAbout && !(await isGroupText(text))) return text.at
     }
     return 0

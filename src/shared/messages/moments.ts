@@ -84,8 +84,16 @@ const PHRASES = MOMENTS.flatMap(({ template }) => template.split(/\{\w+\}|\[.*?\
   .map((phrase) => phrase.trim())
   .filter((phrase) => phrase.split(' ').length > 4)
 
-/** Whether a text has the words of a group text, also if it went to a single client. */
-export const hasGroupWords = (body: string): boolean => PHRASES.some((phrase) => body.includes(phrase))
+/** How reminders begin that somebody sends by hand, after the client's name. */
+const REMINDERS = [
+  ', this is a reminder about your appointment',
+  ', just a reminder about your appointment',
+  ', thank you for your session with',
+]
+
+/** Whether a text has the words of a group text or a reminder, also if it went to a single client. */
+export const hasTemplateWords = (body: string): boolean =>
+  [...PHRASES, ...REMINDERS].some((phrase) => body.includes(phrase))
 
 export function showsNoPromotionsNote(moment: GroupMoment): boolean {
   return moment === 'other' || moment === 'practice_update' || moment === 'openings'
