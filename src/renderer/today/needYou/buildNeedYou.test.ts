@@ -121,6 +121,18 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['Client replied Cancel: check their appointment · Wants a call back · “I can’t go on”'],
   ],
   [
+    'a pharmacy that asks about two clients is shown with both',
+    {
+      callbacks: ['Refill for Theo', 'Refill for Maya', 'Refill for Theo'].map((reason, at) => ({
+        ...byEmail,
+        caller_phone: TEST_CALLER,
+        created_at: at,
+        reason,
+      })),
+    },
+    ['Wants a call back · 2 requests · “Refill for Theo” · “Refill for Maya”'],
+  ],
+  [
     'a number abroad is not the US number with the same last digits',
     { conversations: [text('+442079460958'), text('+12079460958')] },
     ['“Hello”', '“Hello”'],
@@ -198,7 +210,7 @@ test('a client who asked for a call back three times, or called in a crisis twic
   ])
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])
-  // The row shows the newest reason alone, so a mark leaves the others to be read.
+  // The row may cut off what else was asked, so a mark leaves that to be read.
   const other = { ...byEmail, id: 'b4', caller_phone: TEST_CALLER, created_at: 4, reason: 'Reschedule' }
   expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
 })

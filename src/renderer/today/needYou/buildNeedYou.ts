@@ -201,10 +201,13 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
       bestTime: best_time,
       department,
       reason,
+      otherReasons: [],
       email: caller_email,
     }
-    // Nobody has read the others yet, which may even be from somebody else on the same phone.
-    if (reason === row.callback.reason) row.callback.allIds.push(id)
+    // The row may cut off the others, which may even be from somebody else on the same phone.
+    const { allIds, otherReasons } = row.callback
+    if (reason === row.callback.reason) allIds.push(id)
+    else if (reason && !otherReasons.includes(reason)) otherReasons.push(reason)
   }
 }
 

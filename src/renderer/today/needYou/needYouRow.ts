@@ -63,6 +63,8 @@ export interface NeedYouRow {
     bestTime: string | null
     department: string | null
     reason: string | null
+    /** What else was asked from the same phone, newest first. A pharmacy calls about many clients. */
+    otherReasons: string[]
     email: string | null
   }
   /** What someone left in the practice's website chat. */

@@ -54,9 +54,11 @@ export function missedWords({ missedCount, voicemail, voicemailCount = 0 }: Need
 
 function callbackWords({ phone, callback }: NeedYouRow): string {
   if (!callback) return ''
-  const { reason, bestTime, department, email } = callback
+  const { reason, otherReasons, bestTime, department, email } = callback
   const wish = !phone && email ? 'Wants an email back' : 'Wants a call back'
-  return dots(wish, reason && quoted(reason, 60), bestTime, department)
+  const others = otherReasons.map((one) => quoted(one, 60))
+  const count = others.length > 0 && `${others.length + 1} requests`
+  return dots(wish, count, reason && quoted(reason, 60), bestTime, department, ...others)
 }
 
 export function rowDetail(row: NeedYouRow): string {
@@ -104,6 +106,7 @@ export function crisisWords(row: NeedYouRow, owner: string | null): string {
   return dots(
     textWords(row),
     callback?.reason && quoted(callback.reason),
+    ...(callback?.otherReasons.map((reason) => quoted(reason)) ?? []),
     visitor?.message && `${writer && writer !== owner ? `${writer}: ` : ''}${quoted(visitor.message)}`,
   )
 }

@@ -16,7 +16,7 @@ test.each([
   const saved = (phone: string) => ({ [MAYA]: 'Maya', [OMAR]: 'Omar', [HOME]: 'Omar or Maya' })[phone]
   const names = { saved, person: saved, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
   const context = { names, now: 0 } as unknown as RowContext
-  const callback = { calledFrom: MAYA, email: 'maya@example.com' }
-  const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback } as NeedYouRow
+  const callback = { calledFrom: MAYA, email: 'maya@example.com', otherReasons: [] }
+  const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback } as unknown as NeedYouRow
   expect([titleOf(row, context), contactOf(row, context), detailFor(row, context)]).toEqual([title, contact, detail])
 })
