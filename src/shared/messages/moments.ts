@@ -91,9 +91,12 @@ const REMINDERS = [
   ', thank you for your session with',
 ]
 
-/** Whether a text has the words of a group text or a reminder, also if it went to a single client. */
+/** Ends the text that tells a single client that their visit is cancelled. */
+export const FIND_ANOTHER_TIME = 'Text us here to find another time.'
+
+/** Whether a text has the words of a group text, a reminder or a cancellation, also if it went to a single client. */
 export const hasTemplateWords = (body: string): boolean =>
-  [...PHRASES, ...REMINDERS].some((phrase) => body.includes(phrase))
+  [...PHRASES, ...REMINDERS, FIND_ANOTHER_TIME].some((phrase) => body.includes(phrase))
 
 export function showsNoPromotionsNote(moment: GroupMoment): boolean {
   return moment === 'other' || moment === 'practice_update' || moment === 'openings'
