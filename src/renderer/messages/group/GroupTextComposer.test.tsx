@@ -231,6 +231,7 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
       ],
     },
     contacts: { batchLookupNames: async () => ({}) },
+    users: { list: async () => [{ user_id: 'ben', email: 'ben@example.com', role: 'scheduler' }] },
     settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) as never },
   })
   openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', ...CLOSED } })
@@ -245,6 +246,8 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
     'Finn · Thu Mar 5, 1:00 pm · (503) 555-0106',
   ])
   expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
+  // The front desk makes the calls, and may not see group texts.
+  screen.getByText(/tell whoever is to call them/)
   expect(await list(/Tell them the other/)).toEqual([
     'Ana (Thu Mar 5, 10:00 am) and Ana’s daughter (Thu Mar 5, 10:30 am) · (503) 555-0101',
   ])

@@ -1,5 +1,6 @@
 import { GroupAlert, GroupHint } from './GroupPane.tsx'
 import type { Untold } from './untold.ts'
+import { useAdminsOnlyNote } from './useAdminsOnlyNote.ts'
 
 function People({ title, people }: { title: string; people: string[] }) {
   if (people.length === 0) return null
@@ -21,6 +22,7 @@ export const StayingPeople = ({ staying }: Pick<Untold, 'staying'>) => (
 
 /** Whom somebody has to call. */
 export function UntoldPeople({ missed, late, sharing, perhaps, otherClock, incomplete }: Untold) {
+  const adminsOnly = useAdminsOnlyNote(missed.length + late.length + sharing.length + perhaps.length > 0)
   return (
     <>
       <People title="They don’t get this text. Call them:" people={missed} />
@@ -30,6 +32,7 @@ export function UntoldPeople({ missed, late, sharing, perhaps, otherClock, incom
         title="Their visit names no clinician on your team, so they may not get this text. Call them if they come to see this clinician:"
         people={perhaps}
       />
+      {adminsOnly && <GroupHint>{adminsOnly}</GroupHint>}
       <People title="Their calendar is in another time zone, so the text may name another hour:" people={otherClock} />
       {incomplete && (
         <GroupAlert>Some calendars couldn’t be read. Look at the schedule for others who are booked.</GroupAlert>

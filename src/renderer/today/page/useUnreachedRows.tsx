@@ -6,6 +6,7 @@ import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { groupTitle, pausedText } from '#renderer/messages/group/groupTextWords.ts'
+import { useAdminsOnlyNote } from '#renderer/messages/group/useAdminsOnlyNote.ts'
 import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { Unreached, UnreachedGroup } from '#renderer/today/useUnreached.ts'
@@ -122,6 +123,7 @@ export function useUnreachedRows(
     )
   })
 
+  const adminsOnly = useAdminsOnlyNote(groups.length > 0)
   const current = opened && groups.find(({ ids }) => ids[0] === opened.ids[0])
   return {
     rows: [
@@ -167,6 +169,7 @@ export function useUnreachedRows(
           <p className="kivo-text-quiet">
             Whoever you talk with on the phone leaves this list, unless several clients share it.
           </p>
+          {current.visits && adminsOnly && <p className="kivo-text-quiet">{adminsOnly}</p>}
         </div>
       </Dialog>
     ),
