@@ -229,6 +229,26 @@ test.each<{ after: string; happens: (practice: Practice) => unknown; waits: bool
   expect(unread()).toBe(0)
 })
 
+test('a text that was read stays open until somebody answers it, or “Done”, unless it only said thanks', async () => {
+  const { db, answers, text } = practice()
+  const writes = (from: string, at: number, body: string) =>
+    text(from, at, { direction: 'inbound', status: 'new', sender_id: null, body })
+  writes(ANA, 0, 'I can’t do this anymore')
+  const [sorry, late] = [writes(ANA, 1, 'ok'), writes(BEN, 1, 'Could I come on Thursday?')]
+  const thanked = '+15035550177'
+  writes(thanked, 1, 'Ok, thank you so much! See you Thursday 👍')
+  for (const from of [ANA, BEN, thanked])
+    createThreadsStore(() => db).markRead(`l::${from}`, Infinity, NOON + 5, 'kivo:dana')
+  const opened = async (since = 0) => (await answers.openedSince(NOON + since)).map(({ id }) => id)
+  expect(await opened()).toEqual([sorry, late])
+  expect(await answers.openedSince(NOON)).toMatchObject([{ body: 'I can’t do this anymore' }, {}])
+  expect(await opened(9)).toEqual([])
+  text(ANA, MINUTE)
+  expect(await opened()).toEqual([late])
+  answers.markTextsDone([late])
+  expect(await opened()).toEqual([])
+})
+
 test('a group text from elsewhere contacts nobody', async () => {
   const { answers, text } = practice()
   const told: unknown[] = []
@@ -280,13 +300,13 @@ test('whom a text didn’t reach stays listed until somebody has reached them, w
   ] as const)
     text(phone, 30_000, { body: closed(phone, 9).replace('tomorrow', 'on Friday'), status })
   expect(await phones()).toEqual([[BEN, CLEO], [DEV], [BEN]])
-  answers.markUnreachedDone((await answers.unreachedByTexts()).at(-1)?.ids ?? [])
+  answers.markTextsDone((await answers.unreachedByTexts()).at(-1)?.ids ?? [])
   call(CLEO, MINUTE, 'answered', 300)
   text(DEV, MINUTE, { body: 'Your form is ready.', status: 'scheduled' })
   expect(await phones()).toEqual([[BEN]])
   releasedLines.push('l')
   expect(await phones()).toEqual([[BEN], [DEV]])
-  answers.markUnreachedDone((await answers.unreachedByTexts()).flatMap(({ ids }) => ids))
+  answers.markTextsDone((await answers.unreachedByTexts()).flatMap(({ ids }) => ids))
   expect(await phones()).toEqual([])
 })
 

@@ -2,9 +2,9 @@ import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
-import type { OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
+import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasTemplateWords } from '#shared/messages/moments.ts'
-import { endOf, FOUND_MS, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
+import { endOf, FOUND_MS, isCourtesy, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
 
@@ -79,6 +79,29 @@ export function createAnswers(deps: AnswersDeps) {
       if (reopen(text.conversation_id, text.at - 1)) lines.push(text.line_id)
     }
     return lines
+  }
+
+  /** The newest text of each client who was read here since then, and whom nobody has answered. */
+  async function openedSince(time: number): Promise<OpenedText[]> {
+    const since = await followUps()
+    const isBlocked = await whoIsBlocked()
+    const opened: OpenedText[] = []
+    for (const text of store.opened(now() - FOUND_MS, time)) {
+      const { id, line_id, phone, at } = text
+      if (isNamedSender(phone) || isBlocked?.(line_id, phone)) continue
+      const body = await openQuestion(text, since)
+      if (body !== null) opened.push({ id, line_id, phone, body, created_at: at })
+    }
+    return opened
+  }
+
+  /** The words that need an answer. After them, the client may have written "ok". */
+  async function openQuestion(newest: ClientText, since: FollowUpsOf): Promise<string | null> {
+    for (const text of store.upTo(newest)) {
+      const body = await open(text.body_enc)
+      if (!isCourtesy(body) && !(await endOfText(text, since, Infinity))) return body
+    }
+    return null
   }
 
   /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */
@@ -203,8 +226,9 @@ export function createAnswers(deps: AnswersDeps) {
 
   return {
     settle,
+    openedSince,
     unreachedByTexts,
-    markUnreachedDone: (ids: string[]) => store.markHandled(ids, now()),
+    markTextsDone: (ids: string[]) => store.markHandled(ids, now()),
     stillOpen,
     isAnswered,
     lastContactAt,

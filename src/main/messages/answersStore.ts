@@ -3,6 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { forgetSettled, isSettled, keepSettled, settledAt, settledIds } from '#main/lines/feed/settledStore.ts'
 import { answersNobody } from '#main/lines/textIds.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 /** The sender of a text that the service sent by itself. A text that was written on this computer has none. */
 export const SERVICE = ''
@@ -61,8 +62,13 @@ const prepareStatements = (db: Database) => ({
     `SELECT * FROM (SELECT text.*, ${settledAt('opened', 'text.id')} AS openedAt FROM (${CLIENT_TEXT}
        WHERE c.unread_count = 0 AND c.last_message_at > @since AND m.created_at > @since AND m.rowid = (
          SELECT rowid FROM messages WHERE conversation_id = c.id AND direction = 'inbound'
-         ORDER BY created_at DESC, rowid DESC LIMIT 1)) AS text)
-     WHERE openedAt > @openedSince`,
+         ORDER BY created_at DESC, rowid DESC LIMIT 1)) AS text
+       WHERE NOT ${isSettled('handled', 'text.id')}) WHERE openedAt > @openedSince`,
+  ),
+  upTo: db.prepare<[ClientText], ClientText & { body_enc: Buffer }>(
+    `SELECT m.id, m.rowid AS row, m.conversation_id, @line_id AS line_id, @phone AS phone, m.created_at AS at, m.body_enc
+     FROM messages m WHERE m.conversation_id = @conversation_id AND m.direction = 'inbound'
+       AND m.created_at BETWEEN @at - ${DAY_MS} AND @at ORDER BY m.created_at DESC`,
   ),
   text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
   known: db.prepare<[string], ClientText>(
@@ -139,9 +145,11 @@ export function createAnswersStore(getDb: () => Database) {
     unread: () => statements().unread.all(),
     /**
      * Each client's newest text since then, if somebody opened it on this computer after `openedSince`, and it doesn't wait any
-     * more.
+     * more. Without those that were done since.
      */
     opened: (since: number, openedSince: number) => statements().opened.all({ since, openedSince }),
+    /** This text, and what the same client wrote in the day before it. Newest first. */
+    upTo: (text: ClientText) => statements().upTo.all(text),
     unreadText: (id: string) => statements().text.get(id) ?? null,
     /** Texts that wait for nobody only because their numbers are blocked, the newest first. */
     ofBlocked: (): ClientText[] =>

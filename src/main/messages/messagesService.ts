@@ -197,8 +197,9 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   lastContactAt: answers.lastContactAt,
+  openedSince: answers.openedSince,
   unreachedByTexts: answers.unreachedByTexts,
-  markUnreachedDone: answers.markUnreachedDone,
+  markTextsDone: answers.markTextsDone,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),

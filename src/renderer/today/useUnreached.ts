@@ -39,7 +39,7 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
     failed: failed || stale || leftOut.failed,
     markDone: async ({ ids, visits }: UnreachedGroup) => {
       if (visits) return leftOut.markDone(ids)
-      await window.kivo.messages.markUnreachedDone(ids)
+      await window.kivo.messages.markTextsDone(ids)
       await reload()
     },
   }

@@ -17,6 +17,7 @@ import type {
   ConversationRecord,
   DecryptedMessage,
   FilesLeftOut,
+  OpenedText,
   OpenOptOut,
   SavedAttachment,
   SentMessage,
@@ -103,9 +104,10 @@ export const messages = {
       textsOnly,
     }),
   ).gives<Record<string, number>>(),
+  openedSince: call('MESSAGES_OPENED_SINCE', asGiven<number>).gives<OpenedText[]>(),
   /** Oldest first. */
   unreachedByTexts: call('MESSAGES_UNREACHED').gives<UnreachedByText[]>(),
-  markUnreachedDone: call('MESSAGES_UNREACHED_DONE', asGiven<string[]>).gives<void>(),
+  markTextsDone: call('MESSAGES_TEXTS_DONE', asGiven<string[]>).gives<void>(),
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   /** Texts that are still to go out from that line. Null where this computer can't open its texts. */

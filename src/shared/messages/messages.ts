@@ -149,6 +149,16 @@ export interface UnreachedByText {
   times?: number[]
 }
 
+/** A client's text that somebody has read, and nobody answered. */
+export interface OpenedText {
+  id: string
+  line_id: string
+  phone: string
+  /** What needs an answer. A photo may come without words. */
+  body: string
+  created_at: number
+}
+
 /** Where a reader of `ConversationChanges` left off. */
 export interface ConversationCursor {
   scope: string

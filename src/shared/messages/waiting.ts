@@ -56,6 +56,12 @@ export interface CallSince {
 export const wasInVain = ({ was, outbound }: { was: FollowUp; outbound: boolean }): boolean =>
   outbound && (was === 'unanswered' || was === 'shortCall')
 
+const COURTESY =
+  /^(?:(?:ok(?:ay)?|thanks?(?: you)?(?: so much| very much| a lot)?|thx|ty|great|perfect|sounds good|got it|will do|see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|stop|👍|🙏)[\s.,!]*)+$/iu
+
+/** Whether a text only ends an exchange. Whoever read it has nothing to answer. */
+export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
+
 /** The strongest of these that ends the wait; null while the client still waits. */
 export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
   const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]

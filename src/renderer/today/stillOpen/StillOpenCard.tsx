@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { playPath } from '#renderer/frame/shell/navigation.ts'
+import { playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { RowContext } from '#renderer/today/page/useRowNames.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
@@ -8,24 +8,28 @@ import { COLLAPSED_ROWS, showMoreLabel } from '#renderer/today/todos/todoRules.t
 import { callPath } from '#shared/calls/callHistory.ts'
 import { shortWhen } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
-import { PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
+import { MessageIcon, PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DoneBox } from '#ui/spine/Done.tsx'
 
 import type { OpenItem } from './stillOpen.ts'
 import { closeItem } from './useStillOpen.ts'
 
-const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon, mailbox: PhoneMissedIcon }
+const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon, mailbox: PhoneMissedIcon, text: MessageIcon }
 
 const DETAILS = {
   voicemail: 'Voicemail',
   missed: 'Missed call · called back, not reached',
   mailbox: 'Missed call · called back, perhaps only their mailbox',
+  text: 'Text · read, not answered',
 }
 
-const pathOf = ({ kind, callId }: OpenItem): string => (kind === 'voicemail' ? playPath(callId) : callPath(callId))
+function pathOf({ kind, id, phone, lineId }: OpenItem): string {
+  if (kind === 'text') return textsPath(phone, lineId)
+  return kind === 'voicemail' ? playPath(id) : callPath(id)
+}
 
-/** Below the day, so that nobody is forgotten whose voicemail was heard and never answered. It adds to no count. */
+/** Below the day, so that nobody is forgotten whose voicemail was heard or text read, and never answered. It adds to no count. */
 export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; context: RowContext }) {
   const [expanded, setExpanded] = useState(false)
   if (rows.length === 0) return null
@@ -38,7 +42,7 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
           const name = names.person(item.phone, item.at) || 'A caller'
           return (
             <TaskRow
-              key={item.callId}
+              key={item.id}
               icon={ICONS[item.kind]}
               title={name}
               detail={dots(DETAILS[item.kind], shortWhen(item.at, now))}
@@ -50,7 +54,9 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
                   <DoneBox aria-label={`Done: ${name}`} checked={false} onChange={() => closeItem(item)} />
                 </>
               }
-            />
+            >
+              {item.words && <p className="kivo-text-quiet kivo-text-cut">“{item.words}”</p>}
+            </TaskRow>
           )
         })}
       </ul>

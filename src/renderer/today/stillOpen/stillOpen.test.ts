@@ -31,12 +31,14 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
     ],
     10,
   )
+  begun.unshift({ id: 'read', phone: '+15035550106', lineId: 'front', at: 12, kind: 'text' })
   const open = stillOpen(begun, ({ phone }) => (phone === ben ? 3 : 0))
-  expect(open.map(({ callId, kind }) => [callId, kind])).toEqual([
+  expect(open.map(({ id, kind }) => [id, kind])).toEqual([
     ['in vain', 'missed'],
     ['heard after a holiday', 'voicemail'],
     ['mailbox', 'mailbox'],
     ['a hospital', 'voicemail'],
     ['another hospital', 'voicemail'],
+    ['read', 'text'],
   ])
 })

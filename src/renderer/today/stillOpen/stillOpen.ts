@@ -2,15 +2,21 @@ import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import { kindOf } from '#shared/calls/callKind.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
 
-/** A caller whom somebody here has begun to deal with: their voicemail was heard, or they were called back in vain. */
+/**
+ * A client whom somebody here has begun to deal with: their voicemail was heard or their text read, or they were called back in
+ * vain.
+ */
 export interface OpenItem {
-  callId: string
+  /** Of the call or the text. */
+  id: string
   /** Empty for a withheld number. */
   phone: string
   lineId: string
   at: number
   /** "mailbox": a missed call whose call back may have reached nothing else. */
-  kind: 'voicemail' | 'missed' | 'mailbox'
+  kind: 'voicemail' | 'missed' | 'mailbox' | 'text'
+  /** Of a text. */
+  words?: string
 }
 
 /** Hardly anybody is reached and done in less. */
@@ -36,19 +42,19 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
   calls
     .filter((call) => call.done_at === null && !call.caller_shut && begunAt(call) > since)
     .map((call) => ({
-      callId: call.id,
+      id: call.id,
       phone: call.from_number,
       lineId: call.line_id,
       at: call.created_at,
       kind: kindOfItem(call),
     }))
 
-/** The newest of each client whom nobody has written to or talked with since, newest first. */
+/** The newest of each client whom nobody has written to or talked with since, newest first. Few texts need an answer. */
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
-    const key = phoneKey(item.phone) || item.callId
+    const key = phoneKey(item.phone) || item.id
     if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
   }
-  return [...newest.values()]
+  return [...newest.values()].toSorted((one, other) => Number(one.kind === 'text') - Number(other.kind === 'text'))
 }

@@ -1,6 +1,7 @@
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
@@ -21,9 +22,10 @@ const MOST_CLOSED = 200
 const closedIds = storedValue('kivo.today.closed', textsIn)
 
 /** No answer is needed. */
-export function closeItem({ lineId, callId }: OpenItem): void {
-  closedIds.set((ids) => [...ids, callId].slice(-MOST_CLOSED))
-  void window.kivo.calls.markDone(lineId, callId).catch(reportError)
+export function closeItem({ kind, lineId, id }: OpenItem): void {
+  const { calls, messages } = window.kivo
+  closedIds.set((ids) => [...ids, id].slice(-MOST_CLOSED))
+  void (kind === 'text' ? messages.markTextsDone([id]) : calls.markDone(lineId, id)).catch(reportError)
 }
 
 /** Clients whom somebody began to deal with, and nobody has answered since, less those who stand further up. */
@@ -34,11 +36,26 @@ export function useStillOpen(
 ) {
   const since = addDays(startOfDay(now), -DAYS)
   const { data: calls = [] } = useRecentCalls()
+  const { data: texts = [] } = useLoad({
+    key: ['today', 'openedTexts', since],
+    load: () => window.kivo.messages.openedSince(since),
+    live: { signals: ['sms', 'calls', 'people'], pollMs: false },
+  })
   const { sessions } = useSecureChats(knownLines)
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
-  const begun = begunItems(calls, since).filter(({ callId, lineId }) => !others.has(lineId) && !closed.includes(callId))
+  const begun = [
+    ...begunItems(calls, since),
+    ...texts.map(({ id, phone, line_id, created_at, body }) => ({
+      id,
+      phone,
+      lineId: line_id,
+      at: created_at,
+      kind: 'text' as const,
+      words: body,
+    })),
+  ].filter(({ id, lineId }) => !others.has(lineId) && !closed.includes(id))
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
   const oldest = Math.min(...begun.map(({ at }) => at))
