@@ -1,10 +1,7 @@
-import { useState } from 'react'
-
 import { playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { RowContext } from '#renderer/today/page/useRowNames.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
-import { COLLAPSED_ROWS, showMoreLabel } from '#renderer/today/todos/todoRules.ts'
 import { callPath } from '#shared/calls/callHistory.ts'
 import { shortWhen } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
@@ -29,16 +26,17 @@ function pathOf({ kind, id, phone, lineId }: OpenItem): string {
   return kind === 'voicemail' ? playPath(id) : callPath(id)
 }
 
-/** Below the day, so that nobody is forgotten whose voicemail was heard or text read, and never answered. It adds to no count. */
+/**
+ * Below the day, so that nobody is forgotten whose voicemail was heard or text read, and never answered. It adds to no count,
+ * and hides no row: the last one may be the client who needs somebody most.
+ */
 export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; context: RowContext }) {
-  const [expanded, setExpanded] = useState(false)
   if (rows.length === 0) return null
   const { names, now, onNavigate } = context
-  const toggleLabel = showMoreLabel(rows.length, expanded)
   return (
     <TodayCard title="Still open" note={rows.length}>
       <ul>
-        {(expanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((item) => {
+        {rows.map((item) => {
           const name = names.person(item.phone, item.at) || 'A caller'
           return (
             <TaskRow
@@ -60,11 +58,6 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
           )
         })}
       </ul>
-      {toggleLabel && (
-        <LinkButton expanded={expanded} onClick={() => setExpanded(!expanded)}>
-          {toggleLabel}
-        </LinkButton>
-      )}
     </TodayCard>
   )
 }
