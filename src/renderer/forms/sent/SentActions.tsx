@@ -153,7 +153,9 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         )}
       </div>
       {!admin && tabOf(row, now) !== 'complete' && (
-        <p className="kivo-text-quiet">To change the due date or turn off the link, ask an owner or admin.</p>
+        <p className="kivo-text-quiet">
+          To {live ? 'change the due date or turn off the link' : 'reactivate these forms'}, ask an owner or admin.
+        </p>
       )}
       {!dialog && (error ?? notice) && (
         <p className="kivo-sent-detail__message" role={error ? 'alert' : 'status'}>
