@@ -4,7 +4,7 @@ import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
-import { FIND_ANOTHER_TIME } from '#shared/messages/moments.ts'
+import { cancelledText } from '#shared/messages/moments.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
@@ -278,7 +278,7 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect([await reached(), await reached(undefined, true)]).toEqual([4, 3])
   text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
   expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
-  text(ANA, 6, { body: `Willow: your visit on Fri Jan 8, 9:00 am is cancelled. ${FIND_ANOTHER_TIME}` })
+  text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
   expect(await reached(undefined, true)).toBe(3)
 })
 

@@ -91,12 +91,14 @@ const REMINDERS = [
   ', thank you for your session with',
 ]
 
-/** Ends the text that tells a single client that their visit is cancelled. */
-export const FIND_ANOTHER_TIME = 'Text us here to find another time.'
+const CANCELLED = ': your visit on '
+
+/** Tells a single client that the practice cancels their visit. */
+export const cancelledText = (practice: string, hour: string): string => `${practice}${CANCELLED}${hour} is cancelled.`
 
 /** Whether a text has the words of a group text, a reminder or a cancellation, also if it went to a single client. */
 export const hasTemplateWords = (body: string): boolean =>
-  [...PHRASES, ...REMINDERS, FIND_ANOTHER_TIME].some((phrase) => body.includes(phrase))
+  [...PHRASES, ...REMINDERS, CANCELLED].some((phrase) => body.includes(phrase))
 
 export function showsNoPromotionsNote(moment: GroupMoment): boolean {
   return moment === 'other' || moment === 'practice_update' || moment === 'openings'

@@ -12,7 +12,7 @@ import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { hourForClient } from '#shared/clients/clientReach.ts'
 import { CHANNEL_PREF_HINT } from '#shared/clients/contactPayments.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
-import { FIND_ANOTHER_TIME } from '#shared/messages/moments.ts'
+import { cancelledText } from '#shared/messages/moments.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
 import { apptInZone, HOUR_MS } from '#shared/time/day.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
@@ -69,8 +69,8 @@ export function useCancelledText(
   const isSecureOnly = text.reason === CHANNEL_PREF_HINT.secure_only
   const otherWay = isSecureOnly ? 'tell them yourself' : `call ${formatPhone(phone)}`
   const hour = hourForClient(item.start, item.kind === 'booking' ? undefined : zoneOf(item), zone)
-  const visit = `${practice}: your visit on ${hour} is cancelled.`
-  const words = rescheduled ? visit : `${visit} ${FIND_ANOTHER_TIME}`
+  const visit = cancelledText(practice, hour)
+  const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
     const { failure } = await settle(() => textOutcome(lineId, to, words))
     if (failure) toast.warning(`${cancelled} ${failure.kind === 'unknown' ? PERHAPS_TEXTED : NOT_TEXTED}`, UNTIL_READ)
