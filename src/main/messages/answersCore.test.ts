@@ -5,6 +5,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
+import { isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
@@ -247,7 +248,19 @@ test('a text that was read stays open until somebody answers it, or “Done”, 
   expect(await opened()).toEqual([late])
   answers.markTextsDone([late])
   expect(await opened()).toEqual([])
+  // What was done doesn't come back with the client's thanks.
+  writes(BEN, 2, 'Thanks!')
+  createThreadsStore(() => db).markRead(`l::${BEN}`, Infinity, NOON + 5, 'kivo:dana')
+  expect(await opened()).toEqual([])
 })
+
+test.each([
+  ['Confirmed', true],
+  ['Yes, I’ll be there 👍🏽', true],
+  ['Liked “See you on Thursday at 3.”', true],
+  ['Questioned “See you on Thursday at 3.”', false],
+  ['Ok, but I can’t do this anymore', false],
+])('whether “%s” only ends an exchange: %s', (body, isOnly) => expect(isCourtesy(body)).toBe(isOnly))
 
 test('a group text from elsewhere contacts nobody', async () => {
   const { answers, text } = practice()

@@ -98,6 +98,8 @@ export function createAnswers(deps: AnswersDeps) {
   /** The words that need an answer. After them, the client may have written "ok". */
   async function openQuestion(newest: ClientText, since: FollowUpsOf): Promise<string | null> {
     for (const text of store.upTo(newest)) {
+      // Whatever is older was done with it.
+      if (text.isDone) return null
       const body = await open(text.body_enc)
       if (!isCourtesy(body) && !(await endOfText(text, since, Infinity))) return body
     }

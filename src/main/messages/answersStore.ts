@@ -65,8 +65,9 @@ const prepareStatements = (db: Database) => ({
          ORDER BY created_at DESC, rowid DESC LIMIT 1)) AS text
        WHERE NOT ${isSettled('handled', 'text.id')}) WHERE openedAt > @openedSince`,
   ),
-  upTo: db.prepare<[ClientText], ClientText & { body_enc: Buffer }>(
-    `SELECT m.id, m.rowid AS row, m.conversation_id, @line_id AS line_id, @phone AS phone, m.created_at AS at, m.body_enc
+  upTo: db.prepare<[ClientText], ClientText & { body_enc: Buffer; isDone: number }>(
+    `SELECT m.id, m.rowid AS row, m.conversation_id, @line_id AS line_id, @phone AS phone, m.created_at AS at, m.body_enc,
+       ${isSettled('handled', 'm.id')} OR ${isSettled('item', 'm.id')} AS isDone
      FROM messages m WHERE m.conversation_id = @conversation_id AND m.direction = 'inbound'
        AND m.created_at BETWEEN @at - ${DAY_MS} AND @at ORDER BY m.created_at DESC`,
   ),

@@ -31,7 +31,8 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
     ],
     10,
   )
-  begun.unshift({ id: 'read', phone: '+15035550106', lineId: 'front', at: 12, kind: 'text' })
+  // A voicemail that was heard keeps its place when the client texts as well.
+  begun.unshift({ id: 'read', phone: dev, lineId: 'front', at: 12, kind: 'text' })
   const open = stillOpen(begun, ({ phone }) => (phone === ben ? 3 : 0))
   expect(open.map(({ id, kind }) => [id, kind])).toEqual([
     ['in vain', 'missed'],

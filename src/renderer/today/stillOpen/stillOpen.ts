@@ -49,12 +49,16 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
       kind: kindOfItem(call),
     }))
 
-/** The newest of each client whom nobody has written to or talked with since, newest first. Few texts need an answer. */
+/**
+ * The newest call and the newest text of each client whom nobody has written to or talked with since, newest first. Few texts
+ * need an answer, so they come last and stand for no call.
+ */
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
-  const newest = new Map<string, OpenItem>()
+  const newest = { calls: new Map<string, OpenItem>(), texts: new Map<string, OpenItem>() }
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
+    const known = item.kind === 'text' ? newest.texts : newest.calls
     const key = phoneKey(item.phone) || item.id
-    if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
+    if (lastContactAt(item) <= item.at && !known.has(key)) known.set(key, item)
   }
-  return [...newest.values()].toSorted((one, other) => Number(one.kind === 'text') - Number(other.kind === 'text'))
+  return [...newest.calls.values(), ...newest.texts.values()]
 }
