@@ -238,15 +238,19 @@ test('a text that was read stays open until somebody answers it, or “Done”, 
   const [sorry, late] = [writes(ANA, 1, 'ok'), writes(BEN, 1, 'Could I come on Thursday?')]
   const thanked = '+15035550177'
   writes(thanked, 1, 'Ok, thank you so much! See you Thursday 👍')
-  for (const from of [ANA, BEN, thanked])
+  // This one agrees to a time that nobody may have booked yet.
+  const agreed = '+15035550178'
+  text(agreed, -MINUTE, { body: 'Would Thursday at 9 suit you?' })
+  const perfect = writes(agreed, 0, 'Perfect')
+  for (const from of [ANA, BEN, thanked, agreed])
     createThreadsStore(() => db).markRead(`l::${from}`, Infinity, NOON + 5, 'kivo:dana')
   const opened = async (since = 0) => (await answers.openedSince(NOON + since)).map(({ id }) => id)
-  expect(await opened()).toEqual([sorry, late])
-  expect(await answers.openedSince(NOON)).toMatchObject([{ body: 'I can’t do this anymore' }, {}])
+  expect(await opened()).toEqual([sorry, late, perfect])
+  expect(await answers.openedSince(NOON)).toMatchObject([{ body: 'I can’t do this anymore' }, {}, {}])
   expect(await opened(9)).toEqual([])
   text(ANA, MINUTE)
-  expect(await opened()).toEqual([late])
-  answers.markTextsDone([late])
+  expect(await opened()).toEqual([late, perfect])
+  answers.markTextsDone([late, perfect])
   expect(await opened()).toEqual([])
   // What was done doesn't come back with the client's thanks.
   writes(BEN, 2, 'Thanks!')

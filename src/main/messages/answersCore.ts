@@ -101,9 +101,16 @@ export function createAnswers(deps: AnswersDeps) {
       // Whatever is older was done with it.
       if (text.isDone) return null
       const body = await open(text.body_enc)
-      if (!isCourtesy(body) && !(await endOfText(text, since, Infinity))) return body
+      const isOpen = !isCourtesy(body) || (await repliesToQuestion(text))
+      if (isOpen && !(await endOfText(text, since, Infinity))) return body
     }
     return null
+  }
+
+  /** "Perfect" may agree to a time that nobody has booked yet. */
+  async function repliesToQuestion({ conversation_id, at }: ClientText): Promise<boolean> {
+    const written = store.writtenTo(conversation_id, at - FOUND_MS).find((text) => text.at < at)
+    return written !== undefined && /\?(?:\s|$)/.test(await open(written.body_enc)) && !(await isGroupText(written))
   }
 
   /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */
