@@ -5,6 +5,7 @@ import { logCall } from '#standin/calls/history/callLogs.ts'
 import { addEnvelope } from '#standin/envelopes.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
+import { textFromClient } from '#standin/messages.ts'
 import { refusing } from '#standin/router.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
@@ -136,6 +137,18 @@ test('while a new computer reads its history, the day doesn’t say that nobody 
   expect(await page.getByText('Nothing needs you').count()).toBe(0)
   service.router.heal()
   await page.getByText('Nothing needs you').waitFor()
+})
+
+test('a day on which a text was read and not answered doesn’t say that all texts are handled', async () => {
+  const service = await serve({ tidy: true })
+  const page = await signIn(await launchKivo({ service, build: 'line-only' }))
+  await page.getByText('All caught up.').waitFor()
+  textFromClient(service.world, LINE, { from: CALLER, body: 'I can’t do this anymore' })
+  await button(page, 'Reply').click()
+  await page.getByRole('textbox', { name: /^Text / }).waitFor()
+  await go(page, '/dashboard')
+  await page.getByText(/^Text · read, not answered/).waitFor()
+  expect(await page.getByText(/All caught up|Nothing needs you/).count()).toBe(0)
 })
 
 test('an empty day of somebody on no line doesn’t say that all calls are handled', async () => {

@@ -93,6 +93,8 @@ export function useToday(shell: ShellProps) {
   const showsFirstRun = !keysShut && showFirstRun({ ...firstRun, admin: setsUp })
   const state = todayState({
     ...counts,
+    // It adds to no count, and yet nobody has answered it.
+    todos: counts.todos + stillOpen.length,
     loading: needYou.loading,
     // The error would hide the offline note and the visits, so those days carry a note instead.
     failed: needYou.failed && online && visits.length + aiRows.length === 0,
@@ -113,7 +115,7 @@ export function useToday(shell: ShellProps) {
       ...counts,
       visitsLeft: visits.length,
       aiToday: aiRows.length,
-      mayReassure: !unsure && !hasNoLine && todos.items.length === 0,
+      mayReassure: !unsure && !hasNoLine && todos.items.length + stillOpen.length === 0,
     }),
     context,
     need,
