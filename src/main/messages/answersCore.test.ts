@@ -4,6 +4,7 @@ import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
+import { samePhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
 import { isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
@@ -16,6 +17,9 @@ import { createWrittenElsewhere } from './writtenElsewhere.ts'
 const ANA = '+15035550142'
 const BLOCKED = '+15035550166'
 const BEN = '+15035550199'
+const DAD = '+15035550143'
+/** One contact has both phones. */
+const PARENTS = [ANA, DAD]
 const MINUTE = 60_000
 const NOON = Date.parse('2026-12-01T12:00:00Z')
 
@@ -58,7 +62,10 @@ function practice({ sharing = false } = {}) {
          VALUES (?, 'other', 'outbound', '', ?, ?, ?, ?)`,
       )
       .run(id, phone, outcome, duration_s, NOON + at)
-  const clientAt = (phone: string) => ({ id: null, phones: [phone], isShared: sharing })
+  const clientAt = (phone: string) =>
+    PARENTS.some((one) => samePhone(one, phone))
+      ? { id: 'ana', phones: PARENTS, isShared: sharing }
+      : { id: null, phones: [phone], isShared: sharing }
   const blocked = new Set([BLOCKED])
   const releasedLines: string[] = []
   const start = () =>
@@ -127,6 +134,7 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     ends: true,
   },
   { what: 'a talk', happens: ({ call }) => call(ANA, MINUTE, 'answered', 300), ends: true },
+  { what: 'a talk with the other parent', happens: ({ call }) => call(DAD, MINUTE, 'answered', 300), ends: false },
   {
     what: 'a talk on a shared phone',
     happens: ({ call }) => call(ANA, MINUTE, 'answered', 300),

@@ -1,7 +1,7 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
-import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
+import { bareNumber, emergencyCodeOf, isNamedSender, samePhone, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasTemplateWords } from '#shared/messages/moments.ts'
 import { endOf, FOUND_MS, isCourtesy, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
@@ -53,7 +53,12 @@ export function createAnswers(deps: AnswersDeps) {
   }
 
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
-    const byCall = endOf('text', since(text.phone, text.at, text.line_id).calls)
+    const { calls } = since(text.phone, text.at, text.line_id)
+    // A child's contact may have the phones of both parents. A talk with one doesn't answer the other.
+    const byCall = endOf(
+      'text',
+      calls.filter(({ phone }) => samePhone(phone, text.phone)),
+    )
     if (byCall) return byCall
     for (const reply of store.repliesTo(text))
       if (reply.at < repliesUntil && !hasTemplateWords(await open(reply.body_enc)) && !(await isGroupText(reply)))

@@ -100,12 +100,12 @@ export const createStandings =
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
       // A child's contact may have the phones of both parents. A short call with one of them, or one in vain, hasn't served the
-      // other, and only one may be in a crisis. On a family's phone it may have been the mother, who isn't reached by a call to
-      // her child's own phone, nor the child by one to hers.
+      // other. Nor has a talk, if the other left a voicemail or is in a crisis. On a family's phone it may have been the mother,
+      // who isn't reached by a call to her child's own phone, nor the child by one to hers.
       const isTheirs = ({ phone, was, onSharedPhone }: CallSince & { phone: string }) =>
         samePhone(phone, call.from_number) ||
         samePhone(phone, asked) ||
-        (was === 'talk' && wish !== 'crisis' && !onSharedPhone)
+        (was === 'talk' && wish !== 'crisis' && wish !== 'voicemail' && !onSharedPhone)
       const calls = all.filter(isTheirs)
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
@@ -128,7 +128,9 @@ export const createStandings =
     function ofCallback({ lineId, callerPhone, calledFrom = null, createdAt, doneAt, isOthersPhone }: WantsCallback) {
       const phone = callerPhone ?? calledFrom ?? ''
       const calls = callsWhereAsked(phone, calledFrom, createdAt, lineId)
-      const talk = isOthersPhone ? undefined : calls.find((call) => endOf('callback', [call]))
+      // The other parent may have talked about something else.
+      const isTheirs = (call: { phone: string }) => samePhone(call.phone, phone) || samePhone(call.phone, calledFrom)
+      const talk = isOthersPhone ? undefined : calls.find((call) => isTheirs(call) && endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
       const waits = done_at === null && isRecent('callback', createdAt, lineId) && !isBlocked(lineId, phone)
       return { done_at, waits }
