@@ -30,6 +30,8 @@ export interface SecureChatSession {
   missed_by_client: boolean
   /** The practice's newest message isn't known to have reached the client, who can still read it. */
   last_unsent: boolean
+  /** The client's newest message, if somebody has read it here, and nobody has written in the chat since. */
+  unanswered: { id: string; at: number; readAt: number } | null
 }
 
 export type SecureDirection = 'patient' | 'provider'

@@ -2,6 +2,7 @@ import { createSecretKey } from 'node:crypto'
 
 import { expect, test, vi } from 'vitest'
 
+import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { AnswerLostError, AnswerTooLargeError, NotSentError, type HttpAnswer } from '#main/core/api/httpRequest.ts'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
@@ -80,6 +81,7 @@ function computer() {
       hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
+      followUps: async () => () => ({ calls: [] }) as unknown as ReturnType<FollowUpsOf>,
       bookedPhoneOf: (hash) => (hash === 'ph_s3' ? '+15035550103' : undefined),
       verifyPassword: async () => true,
       startSaving: () => async () => ({ canceled: true }),
@@ -285,6 +287,28 @@ test('a message that the client never read waits for the practice, from the chat
   await service.sendMessage('s1', 'Shall I call?')
   service.handleReadReceipt({ session_id: 's1', message_ids: ['own2'], read_at: NOW })
   expect(await listed('closed')).toEqual([false])
+})
+
+test('what somebody read in a chat stays unanswered until they write or are done, unless it only said thanks', async () => {
+  const { service, routes, relay, messages, getDb } = computer()
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({
+    ok: true,
+    sessions: [{ session_id: 's1', status: 'active', last_activity_at: NOW }],
+  })
+  const unanswered = async () => (await service.listSessions('l1'))[0]?.unanswered
+  const reads = async (body: string) => {
+    relay({ body })
+    await messages()
+    service.markRead('s1')
+  }
+  await reads('Thank you!')
+  expect(await unanswered()).toBeNull()
+  await reads('I feel worse')
+  await reads('ok')
+  const open = await unanswered()
+  expect(open).toMatchObject({ at: expect.any(Number) as number })
+  keepSettled(getDb(), open?.id ?? '', NOW, 'handled')
+  expect(await unanswered()).toBeNull()
 })
 
 test('an invite that led to no message waits for whoever sent it, until they have seen that', async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { followUps } from '#main/calls/feed/callFeedService.ts'
 import { getFromStorage, putToStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { within } from '#main/core/async/within.ts'
@@ -56,6 +57,7 @@ export const secureChatService = createSecureChat({
   practice,
   lineIds: currentLineIds,
   bookedPhoneOf: linesService.bookedPhoneOf,
+  followUps,
   linePublicKey: (lineId) => lineKeyCache.getKeypair(lineId)?.publicKey ?? null,
   openSealedBytesForLine,
   hasLineKey: lineSyncService.hasKeyFor,

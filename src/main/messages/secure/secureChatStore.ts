@@ -1,7 +1,14 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { forgetOpened, forgetSettled, keepOpened, keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
+import {
+  forgetOpened,
+  forgetSettled,
+  isSettled,
+  keepOpened,
+  keepSettled,
+  knownSince,
+} from '#main/lines/feed/settledStore.ts'
 import type {
   FinalImageState,
   SecureChatStatus,
@@ -74,6 +81,13 @@ const prepareStatements = (db: Database) => ({
   missed: db.prepare<[string], MessageRow>(
     `SELECT * FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
      WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
+  ),
+  /** What the client wrote after the practice's last message, newest first, if somebody has read it and wasn't done with it. */
+  unanswered: db.prepare<[{ sessionId: string }], MessageRow & { read_at: number }>(
+    `SELECT * FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NOT NULL
+       AND timestamp > ${newest('timestamp', ARRIVED)}
+       AND timestamp > ${newest('timestamp', `(${isSettled('handled', 'message_id')} OR ${isSettled('item', 'message_id')})`)}
+     ORDER BY timestamp DESC LIMIT 20`,
   ),
   /** Invited from this computer, and neither side has written. */
   unused: db
@@ -177,6 +191,7 @@ export function createSecureChatStore(getDb: () => Database) {
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
+    unanswered: (sessionId: string) => sql().unanswered.all({ sessionId }),
     isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),

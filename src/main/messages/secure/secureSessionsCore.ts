@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 
+import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
-import { waitsSince } from '#shared/messages/waiting.ts'
+import { endOf, FOUND_MS, isCourtesy, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -33,6 +34,7 @@ export interface SecureSessionsDeps extends SecureChatContext {
   lineIds: () => string[]
   /** The number behind the service's hash, if a visit was booked with it. */
   bookedPhoneOf: (hash: string) => string | undefined
+  followUps: () => Promise<FollowUpsOf>
   secureChatStarted: (phone: string, at: number) => void
 }
 
@@ -223,7 +225,19 @@ export function createSecureSessions(
     /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
-    const withPhones = sessions.map(async (session) => ({ ...session, patient_phone: await phoneOf(session) }))
+    async function unansweredIn({ session_id, last_activity_at }: ListedSession, phone: string | null) {
+      if (last_activity_at < now() - FOUND_MS) return null
+      const messages = store.unanswered(session_id)
+      const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
+      const [newest] = messages
+      if (!newest || words.every((body) => body && isCourtesy(body))) return null
+      if (phone && endOf('text', (await deps.followUps())(phone, newest.timestamp, lineId).calls)) return null
+      return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at }
+    }
+    const withPhones = sessions.map(async (session) => {
+      const patient_phone = await phoneOf(session)
+      return { ...session, patient_phone, unanswered: await unansweredIn(session, patient_phone) }
+    })
     return (await Promise.all(withPhones)).map((session) => {
       const hasEnded = session.status === 'closed'
       const missed = store.missedByClient(session.session_id)

@@ -5,23 +5,31 @@ import { TodayCard } from '#renderer/today/TodayCard.tsx'
 import { callPath } from '#shared/calls/callHistory.ts'
 import { shortWhen } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
-import { MessageIcon, PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
+import { MessageIcon, MessageLockIcon, PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DoneBox } from '#ui/spine/Done.tsx'
 
 import type { OpenItem } from './stillOpen.ts'
 import { closeItem } from './useStillOpen.ts'
 
-const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon, mailbox: PhoneMissedIcon, text: MessageIcon }
+const ICONS = {
+  voicemail: VoicemailIcon,
+  missed: PhoneMissedIcon,
+  mailbox: PhoneMissedIcon,
+  secure: MessageLockIcon,
+  text: MessageIcon,
+}
 
 const DETAILS = {
   voicemail: 'Voicemail',
   missed: 'Missed call · called back, not reached',
   mailbox: 'Missed call · called back, perhaps only their mailbox',
+  secure: 'Secure chat · read, not answered',
   text: 'Text · read, not answered',
 }
 
-function pathOf({ kind, id, phone, lineId }: OpenItem): string {
+function pathOf({ kind, id, phone, lineId, chatId }: OpenItem): string {
+  if (chatId) return `/messages/secure/${encodeURIComponent(chatId)}`
   if (kind === 'text') return textsPath(phone, lineId)
   return kind === 'voicemail' ? playPath(id) : callPath(id)
 }
@@ -37,7 +45,7 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
     <TodayCard title="Still open" note={rows.length}>
       <ul>
         {rows.map((item) => {
-          const name = names.person(item.phone, item.at) || 'A caller'
+          const name = names.person(item.phone, item.at) || (item.kind === 'secure' ? 'A client' : 'A caller')
           return (
             <TaskRow
               key={item.id}

@@ -14,7 +14,9 @@ export interface OpenItem {
   lineId: string
   at: number
   /** "mailbox": a missed call whose call back may have reached nothing else. */
-  kind: 'voicemail' | 'missed' | 'mailbox' | 'text'
+  kind: 'voicemail' | 'missed' | 'mailbox' | 'secure' | 'text'
+  /** Of a message in a secure chat. */
+  chatId?: string
   /** Of a text. */
   words?: string
 }
@@ -49,16 +51,17 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
       kind: kindOfItem(call),
     }))
 
+const wayOf = ({ kind }: OpenItem) => (kind === 'text' || kind === 'secure' ? kind : 'call')
+
 /**
- * The newest call and the newest text of each client whom nobody has written to or talked with since, newest first. Few texts
+ * The newest call, secure message and text of each client whom nobody has written to or talked with since, newest first. Few texts
  * need an answer, so they come last and stand for no call.
  */
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
-  const newest = { calls: new Map<string, OpenItem>(), texts: new Map<string, OpenItem>() }
+  const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
-    const known = item.kind === 'text' ? newest.texts : newest.calls
-    const key = phoneKey(item.phone) || item.id
-    if (lastContactAt(item) <= item.at && !known.has(key)) known.set(key, item)
+    const key = `${wayOf(item)} ${phoneKey(item.phone) || item.id}`
+    if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
   }
-  return [...newest.calls.values(), ...newest.texts.values()]
+  return [...newest.values()].toSorted((one, other) => Number(one.kind === 'text') - Number(other.kind === 'text'))
 }

@@ -25,7 +25,9 @@ const closedIds = storedValue('kivo.today.closed', textsIn)
 export function closeItem({ kind, lineId, id }: OpenItem): void {
   const { calls, messages } = window.kivo
   closedIds.set((ids) => [...ids, id].slice(-MOST_CLOSED))
-  void (kind === 'text' ? messages.markTextsDone([id]) : calls.markDone(lineId, id)).catch(reportError)
+  void (kind === 'text' || kind === 'secure' ? messages.markTextsDone([id]) : calls.markDone(lineId, id)).catch(
+    reportError,
+  )
 }
 
 /** Clients whom somebody began to deal with, and nobody has answered since, less those who stand further up. */
@@ -55,6 +57,18 @@ export function useStillOpen(
       kind: 'text' as const,
       words: body,
     })),
+    ...sessions.flatMap(({ session_id, line_id, patient_phone, unanswered }) =>
+      unanswered && unanswered.readAt > since
+        ? {
+            id: unanswered.id,
+            phone: patient_phone ?? '',
+            lineId: line_id,
+            at: unanswered.at,
+            kind: 'secure' as const,
+            chatId: session_id,
+          }
+        : [],
+    ),
   ].filter(({ id, lineId }) => !others.has(lineId) && !closed.includes(id))
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
@@ -62,7 +76,7 @@ export function useStillOpen(
   // A call says itself whether a talk has ended the wait. On another line, it may have been with somebody who can't see the call.
   const written = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), oldest, { textsOnly: true })
   const known = begun.filter((item) => phonesOf(item).every(written.knows))
-  /** What is private is answered in a secure chat, which tells by itself of what is unread there. */
+  /** What is private is answered in a secure chat, where their answer counts. */
   const invitedAt = (phone: string) =>
     sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
   const open = stillOpen(known, (item) =>
