@@ -1,10 +1,10 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
-import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
-import { bareNumber, emergencyCodeOf, isNamedSender, samePhone, toE164Number } from '#shared/clients/phone.ts'
+import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasTemplateWords } from '#shared/messages/moments.ts'
-import { endOf, FOUND_MS, isCourtesy, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
+import { endOf, FOUND_MS, isCourtesy, isQuestion, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
 
@@ -53,12 +53,7 @@ export function createAnswers(deps: AnswersDeps) {
   }
 
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
-    const { calls } = since(text.phone, text.at, text.line_id)
-    // A child's contact may have the phones of both parents. A talk with one doesn't answer the other.
-    const byCall = endOf(
-      'text',
-      calls.filter(({ phone }) => samePhone(phone, text.phone)),
-    )
+    const byCall = talkAfterWords(since, text.phone, text.at, text.line_id)
     if (byCall) return byCall
     for (const reply of store.repliesTo(text))
       if (reply.at < repliesUntil && !hasTemplateWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
@@ -115,7 +110,7 @@ export function createAnswers(deps: AnswersDeps) {
   /** "Perfect" may agree to a time that nobody has booked yet. */
   async function repliesToQuestion({ conversation_id, at }: ClientText): Promise<boolean> {
     const written = store.writtenTo(conversation_id, at - FOUND_MS).find((text) => text.at < at)
-    return written !== undefined && /\?(?:\s|$)/.test(await open(written.body_enc)) && !(await isGroupText(written))
+    return written !== undefined && isQuestion(await open(written.body_enc)) && !(await isGroupText(written))
   }
 
   /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */

@@ -62,6 +62,9 @@ const COURTESY =
 /** Whether a text only ends an exchange. Whoever read it has nothing to answer. */
 export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
 
+/** Whether "Perfect" after it may agree to something, such as a time that nobody has booked yet. */
+export const isQuestion = (body: string): boolean => /\?(?:\s|$)/.test(body)
+
 /** The strongest of these that ends the wait; null while the client still waits. */
 export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
   const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]

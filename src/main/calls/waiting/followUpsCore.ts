@@ -1,7 +1,8 @@
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import type { PhoneClient } from '#main/contacts/peopleCache.ts'
+import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
-import type { CallSince } from '#shared/messages/waiting.ts'
+import { endOf, type CallSince } from '#shared/messages/waiting.ts'
 
 import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
 
@@ -32,6 +33,16 @@ export interface FollowUps {
  * on that line, and so knows nothing of what waits there.
  */
 export type FollowUpsOf = (phone: string, at: number, lineId?: string) => FollowUps
+
+/**
+ * The talk that answered what a client wrote from this number. A child's contact may have the phones of both parents, and a talk
+ * with one doesn't answer the other.
+ */
+export const talkAfterWords = (since: FollowUpsOf, phone: string, at: number, lineId: string): FollowUp | null =>
+  endOf(
+    'text',
+    since(phone, at, lineId).calls.filter((call) => samePhone(call.phone, phone)),
+  )
 
 /** Resolves with a function that answers for many clients, as of now. */
 export const createFollowUps =

@@ -290,19 +290,24 @@ test('a message that the client never read waits for the practice, from the chat
 })
 
 test('what somebody read in a chat stays unanswered until they write or are done, unless it only said thanks', async () => {
-  const { service, routes, relay, messages, getDb } = computer()
+  const { service, routes, relay, messages, sendAnswers, getDb } = computer()
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({
     ok: true,
     sessions: [{ session_id: 's1', status: 'active', last_activity_at: NOW }],
   })
   const unanswered = async () => (await service.listSessions('l1'))[0]?.unanswered
-  const reads = async (body: string) => {
-    relay({ body })
-    await messages()
+  const reads = async (body: string, timestamp = NOW) => {
+    relay({ body }, { timestamp })
+    await vi.waitFor(async () => expect((await messages()).at(-1)?.body).toBe(body))
     service.markRead('s1')
   }
-  await reads('Thank you!')
+  await reads('Thank you!', NOW - 9)
   expect(await unanswered()).toBeNull()
+  // Nobody may have booked that yet.
+  sendAnswers.push(gives({ ok: true, timestamp: NOW - 5 }))
+  await service.sendMessage('s1', 'Does Thursday at 9 suit you?')
+  await reads('Perfect')
+  expect(await unanswered()).not.toBeNull()
   await reads('I feel worse')
   await reads('ok')
   const open = await unanswered()

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
 
-import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
-import { endOf, FOUND_MS, isCourtesy, waitsSince } from '#shared/messages/waiting.ts'
+import { FOUND_MS, isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -229,9 +229,12 @@ export function createSecureSessions(
       if (last_activity_at < now() - FOUND_MS) return null
       const messages = store.unanswered(session_id)
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
-      const [newest] = messages
-      if (!newest || words.every((body) => body && isCourtesy(body))) return null
-      if (phone && endOf('text', (await deps.followUps())(phone, newest.timestamp, lineId).calls)) return null
+      const [newest, oldest] = [messages[0], messages.at(-1)]
+      if (!newest || !oldest) return null
+      const [before] = store.messagesBefore(session_id, oldest.timestamp, oldest.message_id, 1)
+      const wasAsked = before?.direction === 'provider' && isQuestion((await practice.readText(before.body_enc)) ?? '')
+      if (!wasAsked && words.every((body) => body && isCourtesy(body))) return null
+      if (phone && talkAfterWords(await deps.followUps(), phone, newest.timestamp, lineId)) return null
       return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at }
     }
     const withPhones = sessions.map(async (session) => {

@@ -57,8 +57,9 @@ export function useStillOpen(
       kind: 'text' as const,
       words: body,
     })),
-    ...sessions.flatMap(({ session_id, line_id, patient_phone, unanswered }) =>
-      unanswered && unanswered.readAt > since
+    // A chat with something new stands further up.
+    ...sessions.flatMap(({ session_id, line_id, patient_phone, unread_count, unanswered }) =>
+      unanswered && unread_count === 0 && unanswered.readAt > since
         ? {
             id: unanswered.id,
             phone: patient_phone ?? '',
