@@ -62,6 +62,8 @@ function open(
 }
 
 const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
+const namesBeside = async () =>
+  (await screen.findAllByText(/^At that time/)).map(({ textContent }) => /: (.*?) · /.exec(textContent)?.[1])
 const returnToWindow = () => act(async () => void window.dispatchEvent(new Event('focus')))
 
 describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine }) => {
@@ -262,8 +264,8 @@ test('an empty calendar doesn’t say that somebody’s other lines are empty, t
 })
 
 test.each([
-  { why: 'with colleagues', staff: ['dana', 'sam'], names: 'Ana Ruiz' },
-  { why: 'who works alone', staff: ['dana'], names: 'Ben Diaz' },
+  { why: 'with colleagues', staff: ['dana', 'sam'], names: ['Ana Ruiz'] },
+  { why: 'who works alone', staff: ['dana'], names: ['Ben Diaz', 'Ana Ruiz'] },
 ])('whoever books a clinician $why hears who has them then on another calendar', async ({ staff, names }) => {
   const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
   const onFront = (name: string, more: object) => testAppointment(name, march(16, 9), march(16, 10), more)
@@ -288,11 +290,26 @@ test.each([
     },
   )
   await press(/^Book 9:00 am.* with Dana/)
-  expect((await screen.findByText(/^At that time/)).textContent).toContain(names)
+  expect(await namesBeside()).toEqual(names)
 
   await press('Cancel')
   await press('Booking settings')
   await screen.findByText(/^Clients may book times here that are taken on another calendar/)
+})
+
+test('whoever books on a calendar that several clinicians share hears who else comes then', async () => {
+  const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
+  const visits = ['Ana Ruiz', 'Ben Diaz'].map((name) => testAppointment(name, march(16, 9), march(16, 10)))
+  open(
+    { spine: true, focus: { appointmentId: 'none', at: start } },
+    {
+      users: { list: async () => ['dana', 'sam'].map((id) => ({ user_id: id, name: id, role: 'clinician' })) as never },
+      lines: { getSchedulingAppointments: async (id) => (id === 'front' ? visits : []) },
+      schedule: { openTimes: async () => ({ closed: false, slots: [{ start, end, time: '', available: true }] }) },
+    },
+  )
+  await press(/^Book 9:00 am.* with Front desk/)
+  expect(await namesBeside()).toEqual(['Ana Ruiz', 'Ben Diaz'])
 })
 
 test('a visit is booked for the day that the schedule shows, and at the open time that was pressed', async () => {

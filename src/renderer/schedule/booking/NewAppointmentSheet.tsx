@@ -150,11 +150,11 @@ function Times({ form, date, now }: FormProps & { date: string; now: number }) {
           onChange={(start) => choose({ date, start })}
         />
       )}
-      {besideSlot && (
-        <p role="status">
-          At that time: {dots(clientLabel(besideSlot), visitSpan(besideSlot, form.zone), sourceLabel(besideSlot))}
+      {besideSlot?.map((visit) => (
+        <p key={visit.key} role="status">
+          At that time: {dots(clientLabel(visit), visitSpan(visit, form.zone), sourceLabel(visit))}
         </p>
-      )}
+      ))}
       <p className="kivo-schedule__hint">
         Grey times are already booked. Based on {calendar?.name ?? 'this calendar'}’s booking hours.
       </p>

@@ -92,9 +92,11 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   /** Visits name no clinician if the practice booked them, or if the client had no choice. */
   const isTheirs = (clinicianSub: string | null | undefined) =>
     worksAlone(users) || (!!clinicianSub && clinicianSub === clinician.data)
+  /** Several clients at a time may then be no group, and two of them may have come to see the same clinician. */
+  const isShared = clinician.data === null && users.length > 1
   /** The calendar offers the time all the same. */
   const isBeside = ({ kind, lineId, calendarId: bookedOn, clinicianSub, status }: ScheduleItem) =>
-    kind === 'booking' ? !lineId : bookedOn !== calendarId && isLive(status) && isTheirs(clinicianSub)
+    kind === 'booking' ? !lineId : isLive(status) && (bookedOn === calendarId ? isShared : isTheirs(clinicianSub))
 
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
   const video = calendarLink !== null && choice.virtual === true
@@ -176,10 +178,10 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     times,
     slots,
     slot,
-    /** Booked on a page with hours of its own, or with the same clinician on another calendar. */
+    /** Booked on a page with hours of its own, with the same clinician on another calendar, or on this one if several share it. */
     besideSlot:
       slot &&
-      visits.data?.rows.find(
+      visits.data?.rows.filter(
         (visit) => isBeside(visit) && visit.start < Date.parse(slot.end) && visit.end > Date.parse(slot.start),
       ),
     calendarLink,
