@@ -86,6 +86,9 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'videoLink', id: 'https://video.example/old' })).toEqual([
     'Own still gives clients the former link.',
   ])
+  expect(await textsOf({ kind: 'videoLink', id: 'https://video.example/page', page: 'Intake' })).toEqual([
+    expect.stringMatching(/^Clients of 1 upcoming visit .* may have the former link from Intake/),
+  ])
   // Its hours were made its own after the practice had closed the day.
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Own' })).toEqual([
     '1 visit on Tue, Mar 10 is outside the open hours, and stays booked.',

@@ -2,7 +2,7 @@ import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { addressText, type Need, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
-import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, visitTypeOf, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarInTurn,
@@ -216,14 +216,21 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       ]
     }
     case 'videoLink': {
+      const visits = await visitsAhead()
       const sent = needOf(
-        (await visitsAhead()).filter(({ videoLink }) => videoLink === thing.id),
-        (visits, when) => `Clients of ${visits} (${when}) have the former link. Text them the new one.`,
+        visits.filter(({ videoLink }) => videoLink === thing.id),
+        (those, when) => `Clients of ${those} (${when}) have the former link. Text them the new one.`,
+      )
+      // Visits that were booked on a page come without its link.
+      const booked = needOf(
+        visits.filter((visit) => thing.page && visit.formName === thing.page && !visit.videoLink && visitTypeOf(visit)),
+        (those, when) =>
+          `Clients of ${those} (${when}) may have the former link from ${thing.page}. Text them the new one.`,
       )
       const offered = calendarNeeds(
         ({ name, config }) => config.video_link === thing.id && `${name} still gives clients the former link.`,
       )
-      return (await Promise.all([sent, offered])).flat()
+      return (await Promise.all([sent, booked, offered])).flat()
     }
     case 'timeZone':
       return otherZones(thing.id)

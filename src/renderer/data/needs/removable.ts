@@ -27,8 +27,8 @@ interface Kinds {
   /** The practice's former name is its id, and its new time zone likewise. */
   practiceName: object
   timeZone: object
-  /** The former video link of a calendar or a booking page is its id. */
-  videoLink: object
+  /** The former video link of a calendar, or of the booking page of that name, is its id. */
+  videoLink: { page?: string }
   /** What was set; the id changes with it. */
   practiceHours: { hours: PracticeHours }
   /** On which the practice is open again. Joined by commas, they are the id. */

@@ -1,4 +1,4 @@
-import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive, visitTypeOf } from '#renderer/data/visits/scheduleItems.ts'
 import {
   bookedLabel,
   placesLeft,
@@ -40,7 +40,7 @@ export function ClassicDetail(props: VisitProps) {
           ) : (
             <>
               <Fact term={<VideoIcon size={16} />} small={item.videoLink && <VideoLink {...props} />}>
-                {item.isVideo && 'Video visit'}
+                {visitTypeOf(item)}
               </Fact>
               <Fact term={<GlobeIcon size={16} />} small={bookedLabel(item, schedule.now)}>
                 {sourceLabel(item)}

@@ -16,12 +16,14 @@ interface VideoLinkFieldProps {
   label: string
   value: string | null | undefined
   hint: string
+  /** The name of the booking page that has the link. */
+  page?: string
   disabled?: boolean
   onSave: (link: string | null) => Promise<unknown>
 }
 
 /** Saves when it is left or Enter is pressed. */
-export function VideoLinkField({ label, value, hint, disabled = false, onSave }: VideoLinkFieldProps) {
+export function VideoLinkField({ label, value, hint, page, disabled = false, onSave }: VideoLinkFieldProps) {
   const id = useId()
   // Null while the field shows the stored link.
   const [typed, setTyped] = useState<string | null>(null)
@@ -84,7 +86,9 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
       <p className="kivo-schedule__hint">
         {hint} <strong aria-live="polite">{save.busy ? 'Saving…' : saved && 'Saved'}</strong>
       </p>
-      {former && former !== value && !save.busy && <StillUsed thing={{ kind: 'videoLink', id: former }} />}
+      {former && former !== value && !save.busy && (
+        <StillUsed thing={{ kind: 'videoLink', id: former, ...(page && { page }) }} />
+      )}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
-import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive, visitTypeOf } from '#renderer/data/visits/scheduleItems.ts'
 import {
   bookedLabel,
   clientFirstName,
@@ -54,7 +54,9 @@ export function ScheduleSpineDetail(props: VisitProps) {
           </Fact>
         ) : (
           <>
-            <Fact term="Video">{item.videoLink ? <VideoLink {...props} /> : item.isVideo && 'Video visit'}</Fact>
+            <Fact term={item.isVideo ? 'Video' : 'Visit type'}>
+              {item.videoLink ? <VideoLink {...props} /> : visitTypeOf(item)}
+            </Fact>
             <Fact term="Phone">{clientName && formatPhone(clientPhone)}</Fact>
             <Fact term="Email">{clientName && !clientPhone && clientEmail}</Fact>
             <Fact term="Booked">{bookedLabel(item, schedule.now)}</Fact>

@@ -1,5 +1,5 @@
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive, visitTypeOf, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import { kindOf, type CallKind } from '#shared/calls/callKind.ts'
 import { addDays, dayOf, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/time/day.ts'
@@ -65,6 +65,7 @@ function visitRow(item: ScheduleItem, cancelReplies: ReadonlySet<string>): Visit
   const plain = dots(
     isVideo ? 'Video visit' : 'Visit',
     minutes > 0 && `${minutes} min`,
+    !isVideo && visitTypeOf(item),
     group && `Group · ${group.members.length} of ${group.capacity}`,
   )
   return { key, item, at: start, status: problem ? 'attention' : 'none', detail: problem || plain, video: !!isVideo }
