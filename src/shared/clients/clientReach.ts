@@ -5,6 +5,9 @@ import { groupBy } from '#shared/values/groupBy.ts'
 import { CHANNEL_PREF_HINT, type ChannelPref } from './contactPayments.ts'
 import { phoneKey } from './phone.ts'
 
+/** One of a couple or of a child's parents cancels, or gets a text, and the other would come in vain. */
+export const TELL_OTHERS = 'If anybody else was to come, make sure that they know.'
+
 /** An invite only leads to a secure chat. */
 type Way = 'text' | 'email' | 'invite' | 'emailedInvite'
 

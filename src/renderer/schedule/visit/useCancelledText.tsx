@@ -9,7 +9,7 @@ import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName, clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
-import { hourForClient } from '#shared/clients/clientReach.ts'
+import { hourForClient, TELL_OTHERS } from '#shared/clients/clientReach.ts'
 import { CHANNEL_PREF_HINT } from '#shared/clients/contactPayments.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
@@ -23,12 +23,9 @@ const NOT_TEXTED = 'is cancelled, but the text didn’t go out. Let them know yo
 const UNTOLD = 'is cancelled without a text. Make sure that they know.'
 const PERHAPS_TEXTED = 'is cancelled, but Kivo can’t tell whether the text went out. Look in Messages.'
 
-/** One of a couple often cancels without the other, who would come in vain. */
-const TELL_OTHERS = 'If anybody else was to come, make sure that they know.'
-
 /**
  * Tells a client that the practice cancels their visit. Left for later it is easily forgotten, and then the client comes.
- * `send` is null where nothing will be texted. `note` says who tells the client then, and `remind` that it is still to be done.
+ * `send` is null where nothing will be texted. `note` says who has to be told otherwise, and `remind` that it is still to be done.
  */
 export function useCancelledText(
   item: ScheduleItem,
@@ -76,7 +73,7 @@ export function useCancelledText(
     if (failure) toast.warning(`${cancelled} ${failure.kind === 'unknown' ? PERHAPS_TEXTED : NOT_TEXTED}`, UNTIL_READ)
   }
   return {
-    note: null,
+    note: TELL_OTHERS,
     card: (
       <label className="kivo-schedule__card">
         <span className="kivo-schedule__lines">

@@ -3,7 +3,8 @@ import { useRef, useState } from 'react'
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { UntoldPeople } from '#renderer/messages/group/UntoldPeople.tsx'
-import type { AudienceKind, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
+import { TELL_OTHERS } from '#shared/clients/clientReach.ts'
+import { isAbsence, type AudienceKind, type BulkTextPreview } from '#shared/messages/bulkTexts.ts'
 import { formatCount, peopleCount } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -105,6 +106,9 @@ export function AudienceSection(composer: GroupComposer) {
                   {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
                   {hasAudience && <Summary {...count} />}
                   <UntoldPeople {...untold} />
+                  {isAbsence(draft.moment) && (
+                    <GroupHint>Each visit’s text goes to the phone that it was booked with. {TELL_OTHERS}</GroupHint>
+                  )}
                 </div>
               ),
             }),
