@@ -113,7 +113,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   [
     'a voicemail isn’t hidden by what is more pressing',
     { calls: [left], voicemails: [voicemail], optOuts: [cancel] },
-    ['Missed call · voicemail 0:42 · Client replied Cancel: check their appointment'],
+    ['Client replied Cancel: check their appointment · Missed call · voicemail 0:42'],
   ],
   [
     'nor is what they asked the AI receptionist',

@@ -90,9 +90,9 @@ export function rowDetail(row: NeedYouRow): string {
     case 'optout':
       return dots(
         textWords(row),
-        missedWords(row),
-        // "Done" settles this alone, so a long reason for a call back mustn't push it out of sight.
+        // "Done" settles this alone, so the rest mustn't push it out of sight.
         'Client replied Cancel: check their appointment',
+        missedWords(row),
         callbackWords(row),
         followed(row),
       )
