@@ -152,6 +152,11 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     },
     ends: false,
   },
+  {
+    what: '“I’m calling you now” before a call in vain',
+    happens: ({ text, call }) => [text(ANA, MINUTE), call(ANA, 2 * MINUTE, 'no_answer', 0)],
+    ends: false,
+  },
   { what: 'her mailbox', happens: ({ call }) => call(ANA, MINUTE, 'answered', 20), ends: false },
 ])('$what answers a client: $ends', async ({ happens, ends, sharing = false }) => {
   const here = practice({ sharing })
@@ -304,6 +309,10 @@ test('a client was reached when somebody wrote to them alone or talked with them
   text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
   expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
   text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
+  expect(await reached(undefined, true)).toBe(3)
+  text(ANA, DAY_MS, { body: 'I’m calling you now.' })
+  expect(await reached(undefined, true)).toBe(DAY_MS)
+  call(ANA, DAY_MS + 1, 'no_answer', 0)
   expect(await reached(undefined, true)).toBe(3)
 })
 

@@ -1,5 +1,5 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
-import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { announcedCallInVain, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
@@ -55,9 +55,11 @@ export function createAnswers(deps: AnswersDeps) {
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
     const byCall = talkAfterWords(since, text.phone, text.at, text.line_id)
     if (byCall) return byCall
-    for (const reply of store.repliesTo(text))
-      if (reply.at < repliesUntil && !hasTemplateWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
+    for (const reply of store.repliesTo(text)) {
+      if (reply.at >= repliesUntil || announcedCallInVain(since, text.phone, reply.at)) continue
+      if (!hasTemplateWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
         return endOf('text', [], ['reply'])
+    }
     return null
   }
 
@@ -164,7 +166,8 @@ export function createAnswers(deps: AnswersDeps) {
     const times: Record<string, number> = {}
     for (const phone of phones) {
       const talked = textsOnly ? 0 : talkedAt(since, phone, earliest)
-      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about))
+      const isVain = (at: number) => !about && announcedCallInVain(since, phone, at)
+      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, isVain))
     }
     return times
   }
@@ -175,9 +178,15 @@ export function createAnswers(deps: AnswersDeps) {
   const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
 
   /** The same for texts alone. */
-  async function writtenAt(phone: string, earliest: number, about?: readonly string[]): Promise<number> {
+  async function writtenAt(
+    phone: string,
+    earliest: number,
+    about?: readonly string[],
+    isVain: (at: number) => boolean = () => false,
+  ): Promise<number> {
     const texts = conversationsWith(phone)
       .flatMap((id) => store.writtenTo(id, earliest))
+      .filter(({ at }) => !isVain(at))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)

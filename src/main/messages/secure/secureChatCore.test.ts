@@ -61,6 +61,7 @@ function computer() {
     return copy(...given)
   }
   const session = { current: true, hasLeftLine: false, sub: '' }
+  const calls: object[] = []
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
@@ -81,7 +82,7 @@ function computer() {
       hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
-      followUps: async () => () => ({ calls: [] }) as unknown as ReturnType<FollowUpsOf>,
+      followUps: async () => () => ({ calls }) as unknown as ReturnType<FollowUpsOf>,
       bookedPhoneOf: (hash) => (hash === 'ph_s3' ? '+15035550103' : undefined),
       verifyPassword: async () => true,
       startSaving: () => async () => ({ canceled: true }),
@@ -118,6 +119,7 @@ function computer() {
     routes,
     seen,
     session,
+    calls,
     sendAnswers,
     putToStorage,
     getFromStorage,
@@ -290,10 +292,10 @@ test('a message that the client never read waits for the practice, from the chat
 })
 
 test('what somebody read in a chat stays unanswered until they write or are done, unless it only said thanks', async () => {
-  const { service, routes, relay, messages, sendAnswers, getDb } = computer()
+  const { service, routes, relay, messages, sendAnswers, calls, getDb } = computer()
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({
     ok: true,
-    sessions: [{ session_id: 's1', status: 'active', last_activity_at: NOW }],
+    sessions: [{ session_id: 's1', status: 'active', last_activity_at: NOW, patient_phone_hash: 'ph_s3' }],
   })
   const unanswered = async () => (await service.listSessions('l1'))[0]?.unanswered
   const reads = async (body: string, timestamp = NOW) => {
@@ -312,6 +314,10 @@ test('what somebody read in a chat stays unanswered until they write or are done
   await reads('ok')
   const open = await unanswered()
   expect(open).toMatchObject({ at: expect.any(Number) as number })
+  await service.sendMessage('s1', 'I’m calling you now.')
+  expect(await unanswered()).toBeNull()
+  calls.push({ was: 'unanswered', outbound: true, phone: '+15035550103', at: NOW + 6 })
+  expect(await unanswered()).toEqual(open)
   keepSettled(getDb(), open?.id ?? '', NOW, 'handled')
   expect(await unanswered()).toBeNull()
 })

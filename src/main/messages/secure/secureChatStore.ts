@@ -82,10 +82,16 @@ const prepareStatements = (db: Database) => ({
     `SELECT * FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
      WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
   ),
-  /** What the client wrote after the practice's last message, newest first, if somebody has read it and wasn't done with it. */
-  unanswered: db.prepare<[{ sessionId: string }], MessageRow & { read_at: number }>(
+  /** When the practice wrote, newest first. */
+  answers: db
+    .prepare<[string], number>(
+      `SELECT timestamp FROM secure_chat_messages WHERE session_id = ? AND ${ARRIVED} ORDER BY timestamp DESC`,
+    )
+    .pluck(),
+  /** What the client wrote since then, newest first, if somebody has read it and wasn't done with it. */
+  unanswered: db.prepare<[{ sessionId: string; since: number }], MessageRow & { read_at: number }>(
     `SELECT * FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NOT NULL
-       AND timestamp > ${newest('timestamp', ARRIVED)}
+       AND timestamp > @since
        AND timestamp > ${newest('timestamp', `(${isSettled('handled', 'message_id')} OR ${isSettled('item', 'message_id')})`)}
      ORDER BY timestamp DESC LIMIT 20`,
   ),
@@ -191,7 +197,8 @@ export function createSecureChatStore(getDb: () => Database) {
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
-    unanswered: (sessionId: string) => sql().unanswered.all({ sessionId }),
+    answers: (sessionId: string) => sql().answers.all(sessionId),
+    unanswered: (sessionId: string, since: number) => sql().unanswered.all({ sessionId, since }),
     isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { announcedCallInVain, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
@@ -227,14 +227,16 @@ export function createSecureSessions(
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
     async function unansweredIn({ session_id, last_activity_at }: ListedSession, phone: string | null) {
       if (last_activity_at < now() - FOUND_MS) return null
-      const messages = store.unanswered(session_id)
+      const since = await deps.followUps()
+      const answers = store.answers(session_id).filter((at) => !phone || !announcedCallInVain(since, phone, at))
+      const messages = store.unanswered(session_id, answers[0] ?? 0)
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
       const [newest, oldest] = [messages[0], messages.at(-1)]
       if (!newest || !oldest) return null
       const [before] = store.messagesBefore(session_id, oldest.timestamp, oldest.message_id, 1)
       const wasAsked = before?.direction === 'provider' && isQuestion((await practice.readText(before.body_enc)) ?? '')
       if (!wasAsked && words.every((body) => body && isCourtesy(body))) return null
-      if (phone && talkAfterWords(await deps.followUps(), phone, newest.timestamp, lineId)) return null
+      if (phone && talkAfterWords(since, phone, newest.timestamp, lineId)) return null
       return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at }
     }
     const withPhones = sessions.map(async (session) => {
