@@ -244,7 +244,7 @@ test.each<{ after: string; happens: (practice: Practice) => unknown; waits: bool
 })
 
 test('a text that was read stays open until somebody answers it, or “Done”, unless it only said thanks', async () => {
-  const { db, answers, text } = practice()
+  const { db, time, answers, text } = practice()
   const writes = (from: string, at: number, body: string) =>
     text(from, at, { direction: 'inbound', status: 'new', sender_id: null, body })
   writes(ANA, 0, 'I can’t do this anymore')
@@ -261,6 +261,8 @@ test('a text that was read stays open until somebody answers it, or “Done”, 
   expect(await opened()).toEqual([sorry, late, perfect])
   expect(await answers.openedSince(NOON)).toMatchObject([{ body: 'I can’t do this anymore' }, {}, {}])
   expect(await opened(9)).toEqual([])
+  time.now += 20 * DAY_MS
+  expect(await opened()).toEqual([sorry, late, perfect])
   text(ANA, MINUTE)
   expect(await opened()).toEqual([late, perfect])
   answers.markTextsDone([late, perfect])

@@ -88,7 +88,7 @@ export function createAnswers(deps: AnswersDeps) {
     const since = await followUps()
     const isBlocked = await whoIsBlocked()
     const opened: OpenedText[] = []
-    for (const text of store.opened(now() - FOUND_MS, time)) {
+    for (const text of store.opened(time - FOUND_MS, time)) {
       const { id, line_id, phone, at } = text
       if (isNamedSender(phone) || isBlocked?.(line_id, phone)) continue
       const body = await openQuestion(text, since)

@@ -1,3 +1,5 @@
+import { useEffect } from 'react'
+
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
@@ -11,12 +13,20 @@ import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
 import { addDays, startOfDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
-import { textsIn } from '#shared/values/read.ts'
+import { listOf, textsIn } from '#shared/values/read.ts'
 
 import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
 
 /** What was begun before a long weekend is still there on the day after it. */
 const DAYS = 5
+/** The last days on which somebody was here, each from midnight. The others don't count, or a week off would forget clients. */
+const workedDays = storedValue(
+  'kivo.today.workedDays',
+  (days) => listOf(days).filter((day) => typeof day === 'number'),
+  {
+    outlivesSignOut: true,
+  },
+)
 const MOST_CLOSED = 200
 
 const closedIds = storedValue('kivo.today.closed', textsIn)
@@ -36,7 +46,9 @@ export function useStillOpen(
   now: number,
   rowsAbove: readonly { phone: string }[],
 ) {
-  const since = addDays(startOfDay(now), -DAYS)
+  const today = startOfDay(now)
+  useEffect(() => workedDays.set((days) => [...new Set([...days, today])].slice(-DAYS - 1)), [today])
+  const since = Math.min(addDays(today, -DAYS), ...useStore(workedDays))
   const { data: calls = [] } = useRecentCalls()
   const { data: texts = [] } = useLoad({
     key: ['today', 'openedTexts', since],
