@@ -2,7 +2,7 @@ import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { addressText, type Need, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
-import { bookedAt, visitTypeOf, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarInTurn,
@@ -223,7 +223,10 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       )
       // Visits that were booked on a page come without its link.
       const booked = needOf(
-        visits.filter((visit) => thing.page && visit.formName === thing.page && !visit.videoLink && visitTypeOf(visit)),
+        visits.filter(
+          ({ kind, formName, isVideo, videoLink }) =>
+            thing.page && formName === thing.page && !videoLink && (isVideo || kind === 'booking'),
+        ),
         (those, when) =>
           `Clients of ${those} (${when}) may have the former link from ${thing.page}. Text them the new one.`,
       )

@@ -43,12 +43,6 @@ export interface ScheduleItem {
 
 export const isLive = (status: string): boolean => status !== 'cancelled' && status !== 'released'
 
-/** What is booked on a page with hours of its own comes without it, and a client may wait online for somebody in the office. */
-export function visitTypeOf({ isVideo, kind, formName }: ScheduleItem): string | null {
-  if (isVideo) return 'Video visit'
-  return kind === 'booking' && formName ? 'In person or video: see their form' : null
-}
-
 /** When the client gave the practice the visit's phone number. Somebody else may have it by now. */
 export const bookedAt = ({ createdAt, start }: Pick<ScheduleItem, 'createdAt' | 'start'>): number =>
   Date.parse(createdAt ?? '') || start

@@ -1,4 +1,4 @@
-import { isLive, visitTypeOf } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import {
   bookedLabel,
   placesLeft,
@@ -7,6 +7,7 @@ import {
   visitSpan,
   visitTitle,
 } from '#renderer/schedule/model/scheduleWords.ts'
+import { useVisitTypeOf } from '#renderer/schedule/visit/useVisitTypeOf.ts'
 import {
   Fact,
   Facts,
@@ -21,6 +22,7 @@ import { CalendarIcon, GlobeIcon, GroupIcon, VideoIcon } from '#ui/icons/icons.t
 export function ClassicDetail(props: VisitProps) {
   const { item, schedule } = props
   const { group } = item
+  const visitTypeOf = useVisitTypeOf([item])
   return (
     <aside className="kivo-classic-grid__detail" aria-label={group ? 'Group time' : 'Appointment'}>
       <VisitDetail {...props} contactLabel="Contact">

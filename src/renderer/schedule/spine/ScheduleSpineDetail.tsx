@@ -1,5 +1,5 @@
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
-import { isLive, visitTypeOf } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import {
   bookedLabel,
   clientFirstName,
@@ -10,6 +10,7 @@ import {
   visitTitle,
 } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/scheduleCopy.ts'
+import { useVisitTypeOf } from '#renderer/schedule/visit/useVisitTypeOf.ts'
 import {
   Fact,
   Facts,
@@ -30,6 +31,7 @@ export function ScheduleSpineDetail(props: VisitProps) {
   const { group, clientName, clientPhone, clientEmail } = item
   // The service takes a family's reply for the visit of one of them.
   const sharersNote = useSharersNote({ name: clientName, phone: clientPhone })
+  const visitTypeOf = useVisitTypeOf([item])
   const who = group ? 'Someone here' : sharersNote ? 'Someone' : clientFirstName(item)
   return (
     <VisitDetail {...props} contactLabel="Open contact">

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { testCall } from '#renderer/calls/model/testCalls.ts'
-import { fromBooking } from '#renderer/data/visits/scheduleItems.ts'
-import { testBooking, testVisits } from '#renderer/schedule/testSchedule.ts'
+import { testVisits } from '#renderer/schedule/testSchedule.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 
 import { aiRowsToday, spineWhen, todayState, visitsLeftToday, weekStats } from './dayModel.ts'
@@ -36,13 +35,9 @@ test('a visit stays until it ends, and a Cancel reply outranks a failed reminder
   expect(details(at(10, 9, 50))).toEqual([])
 })
 
-test('a visit that is or may be by video says so, although its link is missing', () => {
-  const video = testVisits(['video', at(10, 9), at(10, 10), { modality: 'virtual' }])
-  const booking = fromBooking(testBooking('page', at(10, 11)))
-  expect(visitsLeftToday([...video, ...(booking ? [booking] : [])], NOW).map(({ detail }) => detail)).toEqual([
-    'Video visit · 60 min',
-    'Visit · 30 min · In person or video: see their form',
-  ])
+test('a video visit reads as one although its link is missing', () => {
+  const items = testVisits(['video', at(10, 9), at(10, 10), { modality: 'virtual' }])
+  expect(visitsLeftToday(items, NOW)).toMatchObject([{ detail: 'Video visit · 60 min', video: true }])
 })
 
 test('far from the practice, the visits of its day stay on Today past midnight', () => {

@@ -1,5 +1,5 @@
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
-import { isLive, visitTypeOf, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import { kindOf, type CallKind } from '#shared/calls/callKind.ts'
 import { addDays, dayOf, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/time/day.ts'
@@ -55,7 +55,7 @@ export interface VisitRow {
   video: boolean
 }
 
-function visitRow(item: ScheduleItem, cancelReplies: ReadonlySet<string>): VisitRow {
+function visitRow(item: ScheduleItem, cancelReplies: ReadonlySet<string>, visitType: string | null): VisitRow {
   const { key, start, end, isVideo, group } = item
   const clients = [item, ...(group?.members ?? [])]
   const problem = clients.some(({ id }) => cancelReplies.has(id))
@@ -65,7 +65,7 @@ function visitRow(item: ScheduleItem, cancelReplies: ReadonlySet<string>): Visit
   const plain = dots(
     isVideo ? 'Video visit' : 'Visit',
     minutes > 0 && `${minutes} min`,
-    !isVideo && visitTypeOf(item),
+    !isVideo && visitType,
     group && `Group · ${group.members.length} of ${group.capacity}`,
   )
   return { key, item, at: start, status: problem ? 'attention' : 'none', detail: problem || plain, video: !!isVideo }
@@ -80,12 +80,13 @@ export const visitsLeftToday = (
   now: number,
   zone: string | null = null,
   cancelReplies: ReadonlySet<string> = new Set(),
+  visitTypeOf: (item: ScheduleItem) => string | null = () => null,
 ): VisitRow[] =>
   items
     .filter(({ status, end, start }) => isLive(status) && (end || start) > now)
     .filter(({ start }) => [dayOf(start), dayOf(start, zone ?? undefined)].includes(dayOf(now)))
     .toSorted((one, other) => one.start - other.start)
-    .map((item) => visitRow(item, cancelReplies))
+    .map((item) => visitRow(item, cancelReplies, visitTypeOf(item)))
 
 /** Null for what isn't known. */
 export interface WeekStats {

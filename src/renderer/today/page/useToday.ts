@@ -2,6 +2,7 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
+import { useVisitTypeOf } from '#renderer/schedule/visit/useVisitTypeOf.ts'
 import { aiRowsToday, summaryParts, todayState, visitsLeftToday, weekStats } from '#renderer/today/day/dayModel.ts'
 import { useTodayData } from '#renderer/today/day/useTodayData.ts'
 import { showFirstRun } from '#renderer/today/firstRun/firstRunItems.ts'
@@ -46,7 +47,8 @@ export function useToday(shell: ShellProps) {
   const cancelReplies = new Set(rows.flatMap(({ optOut }) => optOut?.appointmentId ?? []))
   // A visit on a line that isn't in the person's list is a colleague's, unless they see every line.
   const ownVisits = admin ? data.visits : data.visits.filter(({ kind, lineId }) => kind !== 'booking' || !lineId)
-  const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies)
+  const visitTypeOf = useVisitTypeOf(ownVisits)
+  const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies, visitTypeOf)
 
   const stillOpen = useStillOpen(shell, now, rows)
   const unreached = useUnreached(shell)
