@@ -55,7 +55,7 @@ export function useCancelledText(
     const how = text.may === 'yes' ? 'call or text to let them know' : 'let them know yourself'
     return {
       card: null,
-      note: `${reason}${first} isn’t told automatically, so ${how}.`,
+      note: `${reason}${first} isn’t told automatically, so ${how}.${who === 'practice' ? ` ${TELL_OTHERS}` : ''}`,
       send: null,
       remind,
     }

@@ -4,12 +4,12 @@ import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { UntoldPeople } from '#renderer/messages/group/UntoldPeople.tsx'
 import { TELL_OTHERS } from '#shared/clients/clientReach.ts'
-import { isAbsence, type AudienceKind, type BulkTextPreview } from '#shared/messages/bulkTexts.ts'
+import type { AudienceKind, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
 import { formatCount, peopleCount } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
-import { TO_GROUPS } from './audienceChoice.ts'
+import { canCancelAppointments, TO_GROUPS } from './audienceChoice.ts'
 import { AudienceControls } from './AudienceControls.tsx'
 import { skippedRows } from './previewWords.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
@@ -106,8 +106,8 @@ export function AudienceSection(composer: GroupComposer) {
                   {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
                   {hasAudience && <Summary {...count} />}
                   <UntoldPeople {...untold} />
-                  {isAbsence(draft.moment) && (
-                    <GroupHint>Each visit’s text goes to the phone that it was booked with. {TELL_OTHERS}</GroupHint>
+                  {canCancelAppointments(draft.moment, draft.row) && (
+                    <GroupHint>Each text goes to the phone that the visit was booked with. {TELL_OTHERS}</GroupHint>
                   )}
                 </div>
               ),
