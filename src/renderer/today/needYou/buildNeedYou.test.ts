@@ -97,13 +97,13 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     'what a client wrote to another line or before “Cancel” still shows',
     {
       conversations: [
-        text(TEST_CALLER, 'I want to die'),
+        text(TEST_CALLER, 'I want to die. I can’t bear it for another day'),
         text(TEST_CALLER, 'Cancel', { at: 4000, opts_out: true }),
         text(TEST_CALLER, 'Hello?', { at: 2000 }),
       ],
       optOuts: [cancel],
     },
-    ['“I want to die” · 3 unread texts · Client replied Cancel: check their appointment'],
+    ['“I want to die. I can’t bear it for anot…” · Client replied Cancel: check their appointment · 3 unread texts'],
   ],
   [
     'so does what they wrote beside it',

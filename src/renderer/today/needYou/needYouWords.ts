@@ -5,13 +5,16 @@ import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
-import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
+import type { JourneyReason, NeedYouKind, NeedYouRow } from './needYouRow.ts'
 
 const JOURNEY_REASON: Record<JourneyReason, string> = {
   not_booked: 'Hasn’t booked yet',
   no_email: 'Left no email address',
   reply_failed: 'The reply didn’t send',
 }
+
+/** "Done" settles a reply of "Cancel" but no text, so a long text mustn't push the reply out of sight. */
+const QUOTED: Partial<Record<NeedYouKind, number>> = { message: 120, optout: 40 }
 
 function quoted(text: string, limit = 120): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
@@ -25,14 +28,18 @@ function quoted(text: string, limit = 120): string {
   }”`
 }
 
+const unreadWords = ({ message }: NeedYouRow): string =>
+  message && message.unread > 1 ? `${message.unread} unread texts` : ''
+
 /** The client's own words come first: a row has one line, and cuts off the rest. */
-function textWords({ kind, message }: NeedYouRow): string {
+function textWords(row: NeedYouRow): string {
+  const { kind, message } = row
   if (!message) return ''
-  const { unread, text } = message
+  const { text } = message
   // The row says "Cancel" itself, but not what else such a text may say.
   if (kind === 'optout' && text?.opts_out && !/\S\s+\S/.test(text.body)) return ''
-  const words = text?.body && (placeholderWords(text.body) ?? quoted(text.body, kind === 'message' ? 120 : 60))
-  return dots(words, unread > 1 && `${unread} unread texts`) || 'New text'
+  const words = text?.body && (placeholderWords(text.body) ?? quoted(text.body, QUOTED[kind] ?? 60))
+  return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
 }
 
 /** A call from before the client’s newest text or call would seem to have answered it. */
@@ -90,11 +97,11 @@ export function rowDetail(row: NeedYouRow): string {
     case 'optout':
       return dots(
         textWords(row),
-        // "Done" settles this alone, so the rest mustn't push it out of sight.
         'Client replied Cancel: check their appointment',
         missedWords(row),
         callbackWords(row),
         followed(row),
+        unreadWords(row),
       )
   }
 }
