@@ -6,7 +6,7 @@ import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
-import { isCourtesy } from '#shared/messages/waiting.ts'
+import { announcesCall, isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
@@ -154,8 +154,16 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
   },
   {
     what: '“I’m calling you now” before a call in vain',
-    happens: ({ text, call }) => [text(ANA, MINUTE), call(ANA, 2 * MINUTE, 'no_answer', 0)],
+    happens: ({ text, call }) => [
+      text(ANA, MINUTE, { body: 'I’m calling you now.' }),
+      call(ANA, 2 * MINUTE, 'no_answer', 0),
+    ],
     ends: false,
+  },
+  {
+    what: 'an answer before a call in vain about something else',
+    happens: ({ text, call }) => [text(ANA, MINUTE), call(ANA, 20 * MINUTE, 'no_answer', 0)],
+    ends: true,
   },
   { what: 'her mailbox', happens: ({ call }) => call(ANA, MINUTE, 'answered', 20), ends: false },
 ])('$what answers a client: $ends', async ({ happens, ends, sharing = false }) => {
@@ -280,6 +288,14 @@ test.each([
   ['Questioned “See you on Thursday at 3.”', false],
   ['Ok, but I can’t do this anymore', false],
 ])('whether “%s” only ends an exchange: %s', (body, isOnly) => expect(isCourtesy(body)).toBe(isOnly))
+
+test.each([
+  ['I’m calling you now', true],
+  ['One moment, I’ll call you', true],
+  ['Can you talk right now?', true],
+  ['Sorry I missed your call! Tuesday at 3 works.', false],
+  ['Thanks for calling. Phone calls are fine, too.', false],
+])('whether “%s” leads to a call: %s', (body, leads) => expect(announcesCall(body)).toBe(leads))
 
 test('a group text from elsewhere contacts nobody', async () => {
   const { answers, text } = practice()

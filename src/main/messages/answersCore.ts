@@ -56,9 +56,10 @@ export function createAnswers(deps: AnswersDeps) {
     const byCall = talkAfterWords(since, text.phone, text.at, text.line_id)
     if (byCall) return byCall
     for (const reply of store.repliesTo(text)) {
-      if (reply.at >= repliesUntil || announcedCallInVain(since, text.phone, reply.at)) continue
-      if (!hasTemplateWords(await open(reply.body_enc)) && !(await isGroupText(reply)))
-        return endOf('text', [], ['reply'])
+      if (reply.at >= repliesUntil) continue
+      const body = await open(reply.body_enc)
+      if (hasTemplateWords(body) || announcedCallInVain(since, text.phone, reply.at, body)) continue
+      if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
     return null
   }
@@ -166,7 +167,7 @@ export function createAnswers(deps: AnswersDeps) {
     const times: Record<string, number> = {}
     for (const phone of phones) {
       const talked = textsOnly ? 0 : talkedAt(since, phone, earliest)
-      const isVain = (at: number) => !about && announcedCallInVain(since, phone, at)
+      const isVain = (at: number, body: string) => !about && announcedCallInVain(since, phone, at, body)
       times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, isVain))
     }
     return times
@@ -182,16 +183,15 @@ export function createAnswers(deps: AnswersDeps) {
     phone: string,
     earliest: number,
     about?: readonly string[],
-    isVain: (at: number) => boolean = () => false,
+    isVain: (at: number, body: string) => boolean = () => false,
   ): Promise<number> {
     const texts = conversationsWith(phone)
       .flatMap((id) => store.writtenTo(id, earliest))
-      .filter(({ at }) => !isVain(at))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)
       const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasTemplateWords(body)
-      if (isAbout && !(await isGroupText(text))) return text.at
+      if (isAbout && !isVain(text.at, body) && !(await isGroupText(text))) return text.at
     }
     return 0
   }

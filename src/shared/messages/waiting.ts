@@ -65,6 +65,12 @@ export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
 /** Whether "Perfect" after it may agree to something, such as a time that nobody has booked yet. */
 export const isQuestion = (body: string): boolean => /\?(?:\s|$)/.test(body)
 
+const ANNOUNCED_CALL =
+  /(?<!\bfor )\b(?:calling|ringing|phoning)\b|\b(?:call|ring|phone) (?:you|u|now|back|in)\b|\byou a (?:quick )?(?:call|ring)\b|\b(?:you|we) (?:talk|speak)\b/iu
+
+/** Whether a text leads to a call, as "I'm calling you now" does. The client then waits for that. */
+export const announcesCall = (body: string): boolean => ANNOUNCED_CALL.test(body)
+
 /** The strongest of these that ends the wait; null while the client still waits. */
 export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
   const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]

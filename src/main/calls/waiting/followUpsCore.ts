@@ -2,7 +2,7 @@ import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import type { PhoneClient } from '#main/contacts/peopleCache.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
-import { endOf, wasInVain, type CallSince } from '#shared/messages/waiting.ts'
+import { announcesCall, endOf, wasInVain, type CallSince } from '#shared/messages/waiting.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 
 import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
@@ -46,7 +46,8 @@ export const talkAfterWords = (since: FollowUpsOf, phone: string, at: number, li
   )
 
 /** "I'm calling you now" leaves a client waiting whom that call didn't reach. */
-export const announcedCallInVain = (since: FollowUpsOf, phone: string, writtenAt: number): boolean =>
+export const announcedCallInVain = (since: FollowUpsOf, phone: string, writtenAt: number, body: string): boolean =>
+  announcesCall(body) &&
   since(phone, writtenAt).calls.some(
     (call) => wasInVain(call) && samePhone(call.phone, phone) && call.at < writtenAt + HOUR_MS,
   )

@@ -82,12 +82,10 @@ const prepareStatements = (db: Database) => ({
     `SELECT * FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
      WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
   ),
-  /** When the practice wrote, newest first. */
-  answers: db
-    .prepare<[string], number>(
-      `SELECT timestamp FROM secure_chat_messages WHERE session_id = ? AND ${ARRIVED} ORDER BY timestamp DESC`,
-    )
-    .pluck(),
+  /** What the practice wrote, newest first. */
+  answers: db.prepare<[string], MessageRow>(
+    `SELECT * FROM secure_chat_messages WHERE session_id = ? AND ${ARRIVED} ORDER BY timestamp DESC`,
+  ),
   /** What the client wrote since then, newest first, if somebody has read it and wasn't done with it. */
   unanswered: db.prepare<[{ sessionId: string; since: number }], MessageRow & { read_at: number }>(
     `SELECT * FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NOT NULL

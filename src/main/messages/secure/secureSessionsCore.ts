@@ -225,11 +225,17 @@ export function createSecureSessions(
     /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
+    async function answeredAt(sessionId: string, phone: string | null, since: FollowUpsOf): Promise<number> {
+      for (const { timestamp, body_enc } of store.answers(sessionId)) {
+        const body = (await practice.readText(body_enc)) ?? ''
+        if (!phone || !announcedCallInVain(since, phone, timestamp, body)) return timestamp
+      }
+      return 0
+    }
     async function unansweredIn({ session_id, last_activity_at }: ListedSession, phone: string | null) {
       if (last_activity_at < now() - FOUND_MS) return null
       const since = await deps.followUps()
-      const answers = store.answers(session_id).filter((at) => !phone || !announcedCallInVain(since, phone, at))
-      const messages = store.unanswered(session_id, answers[0] ?? 0)
+      const messages = store.unanswered(session_id, await answeredAt(session_id, phone, since))
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
       const [newest, oldest] = [messages[0], messages.at(-1)]
       if (!newest || !oldest) return null
