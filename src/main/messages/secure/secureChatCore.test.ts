@@ -295,7 +295,10 @@ test('what somebody read in a chat stays unanswered until they write or are done
   const { service, routes, relay, messages, sendAnswers, calls, getDb } = computer()
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({
     ok: true,
-    sessions: [{ session_id: 's1', status: 'active', last_activity_at: NOW, patient_phone_hash: 'ph_s3' }],
+    // Before a holiday.
+    sessions: [
+      { session_id: 's1', status: 'active', last_activity_at: NOW - 17 * DAY_MS, patient_phone_hash: 'ph_s3' },
+    ],
   })
   const unanswered = async () => (await service.listSessions('l1'))[0]?.unanswered
   const reads = async (body: string, timestamp = NOW) => {

@@ -5,7 +5,7 @@ import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
-import { FOUND_MS, isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
+import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -233,7 +233,7 @@ export function createSecureSessions(
       return 0
     }
     async function unansweredIn({ session_id, last_activity_at }: ListedSession, phone: string | null) {
-      if (last_activity_at < now() - FOUND_MS) return null
+      if (last_activity_at < waitsSince('unreached', now())) return null
       const since = await deps.followUps()
       const messages = store.unanswered(session_id, await answeredAt(session_id, phone, since))
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))

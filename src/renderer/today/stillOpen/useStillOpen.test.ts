@@ -1,15 +1,20 @@
-import { renderHook, waitFor } from '@testing-library/react'
+import { fireEvent, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { useInputWatch } from '#renderer/data/kept/presence.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { useStillOpen } from './useStillOpen.ts'
 
-afterEach(() => void vi.unstubAllGlobals())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
-test('what was read before a week off is still open after it, and not for ever', async () => {
+test('what was read before a week off is still open after it, also if Kivo ran on, and not for ever', async () => {
   const friday = new Date(2027, 0, 8, 17).getTime()
+  vi.useFakeTimers({ now: friday, toFake: ['Date'] })
   const text = {
     id: 'text',
     line_id: 'front',
@@ -17,25 +22,34 @@ test('what was read before a week off is still open after it, and not for ever',
     body: 'Can we talk on Monday?',
     created_at: friday,
   }
-  const asked: number[] = []
   playKivo({
     messages: {
-      openedSince: async (since) => {
-        asked.push(since)
-        return since < friday ? [text] : []
-      },
+      openedSince: async (since) => (since < friday ? [text] : []),
       lastContactAt: async () => ({ [text.phone]: 0 }),
     },
     people: { pastOwners: async () => [] },
+    session: { noteInput: async () => {} },
   })
-  const { result, rerender } = renderHook((now: number) => useStillOpen({ admin: true, knownLines: [] }, now, []), {
-    initialProps: friday,
-  })
+  const { result, rerender } = renderHook(
+    (now: number) => {
+      useInputWatch()
+      return useStillOpen({ admin: true, knownLines: [] }, now, [])
+    },
+    { initialProps: friday },
+  )
   const isOpen = () => result.current.length === 1
+  const passes = (day: number) => {
+    vi.setSystemTime(friday + day * DAY_MS)
+    rerender(friday + day * DAY_MS)
+  }
+  const works = (day: number) => {
+    passes(day)
+    fireEvent.pointerDown(document.body)
+  }
+  works(0)
+  for (const day of [1, 2, 3, 4, 5, 6, 7, 8, 9]) passes(day)
+  works(10)
   await waitFor(() => expect(isOpen()).toBe(true))
-  rerender(friday + 9 * DAY_MS)
-  await waitFor(() => expect(asked).toHaveLength(2))
-  await waitFor(() => expect(isOpen()).toBe(true))
-  for (const day of [10, 11, 12, 13, 14, 15]) rerender(friday + day * DAY_MS)
+  for (const day of [11, 12, 13, 14, 15]) works(day)
   await waitFor(() => expect(isOpen()).toBe(false))
 })

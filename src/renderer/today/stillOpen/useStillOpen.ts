@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useStore } from '#renderer/data/kept/createStore.ts'
+import { whenUsedSince } from '#renderer/data/kept/presence.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -11,6 +12,7 @@ import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
+import { WAITING_DAYS } from '#shared/messages/waiting.ts'
 import { addDays, startOfDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 import { listOf, textsIn } from '#shared/values/read.ts'
@@ -23,10 +25,16 @@ const DAYS = 5
 const workedDays = storedValue(
   'kivo.today.workedDays',
   (days) => listOf(days).filter((day) => typeof day === 'number'),
-  {
-    outlivesSignOut: true,
-  },
+  { outlivesSignOut: true },
 )
+
+/** The time since which something that was begun is still open. */
+function openSince(today: number, days: readonly number[]): number {
+  const before = days.filter((day) => day < today).slice(-DAYS)
+  // Whoever is seldom here isn't asked about clients of last season.
+  return Math.max(addDays(today, -WAITING_DAYS), Math.min(addDays(today, -DAYS), ...before))
+}
+
 const MOST_CLOSED = 200
 
 const closedIds = storedValue('kivo.today.closed', textsIn)
@@ -47,8 +55,12 @@ export function useStillOpen(
   rowsAbove: readonly { phone: string }[],
 ) {
   const today = startOfDay(now)
-  useEffect(() => workedDays.set((days) => [...new Set([...days, today])].slice(-DAYS - 1)), [today])
-  const since = Math.min(addDays(today, -DAYS), ...useStore(workedDays))
+  // Kivo may run through the holidays.
+  useEffect(
+    () => whenUsedSince(today, () => workedDays.set((days) => [...new Set([...days, today])].slice(-DAYS - 1))),
+    [today],
+  )
+  const since = openSince(today, useStore(workedDays))
   const { data: calls = [] } = useRecentCalls()
   const { data: texts = [] } = useLoad({
     key: ['today', 'openedTexts', since],
