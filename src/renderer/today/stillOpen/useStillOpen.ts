@@ -6,11 +6,13 @@ import { whenUsedSince } from '#renderer/data/kept/presence.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { readPracticeHours } from '#renderer/lines/hours/calendarSettings.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
+import { isClosedDay } from '#shared/lines/lineRouting.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
 import { WAITING_DAYS } from '#shared/messages/waiting.ts'
 import { addDays, startOfDay } from '#shared/time/day.ts'
@@ -27,6 +29,15 @@ const workedDays = storedValue(
   (days) => listOf(days).filter((day) => typeof day === 'number'),
   { outlivesSignOut: true },
 )
+
+/** Somebody on holiday may look in every evening. */
+async function noteWorkedDay(day: number): Promise<void> {
+  if (workedDays.get().includes(day)) return
+  const now = Date.now()
+  const hours = await readPracticeHours().catch(() => null)
+  if (hours && isClosedDay(hours, now)) return
+  workedDays.set((days) => [...new Set([...days, day])].slice(-DAYS - 1))
+}
 
 /** The time since which something that was begun is still open. */
 function openSince(today: number, days: readonly number[]): number {
@@ -56,10 +67,7 @@ export function useStillOpen(
 ) {
   const today = startOfDay(now)
   // Kivo may run through the holidays.
-  useEffect(
-    () => whenUsedSince(today, () => workedDays.set((days) => [...new Set([...days, today])].slice(-DAYS - 1))),
-    [today],
-  )
+  useEffect(() => whenUsedSince(today, () => void noteWorkedDay(today)), [today])
   const since = openSince(today, useStore(workedDays))
   const { data: calls = [] } = useRecentCalls()
   const { data: texts = [] } = useLoad({
