@@ -6,7 +6,7 @@ import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
-import { announcesCall, isCourtesy } from '#shared/messages/waiting.ts'
+import { isCourtesy, putsOff } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
@@ -153,17 +153,9 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     ends: false,
   },
   {
-    what: '“I’m calling you now” before a call in vain',
-    happens: ({ text, call }) => [
-      text(ANA, MINUTE, { body: 'I’m calling you now.' }),
-      call(ANA, 2 * MINUTE, 'no_answer', 0),
-    ],
+    what: 'one that puts the answer off',
+    happens: ({ text }) => text(ANA, MINUTE, { body: 'Sam is back on Monday and will find you a time.' }),
     ends: false,
-  },
-  {
-    what: 'an answer before a call in vain about something else',
-    happens: ({ text, call }) => [text(ANA, MINUTE), call(ANA, 20 * MINUTE, 'no_answer', 0)],
-    ends: true,
   },
   { what: 'her mailbox', happens: ({ call }) => call(ANA, MINUTE, 'answered', 20), ends: false },
 ])('$what answers a client: $ends', async ({ happens, ends, sharing = false }) => {
@@ -293,9 +285,13 @@ test.each([
   ['I’m calling you now', true],
   ['One moment, I’ll call you', true],
   ['Can you talk right now?', true],
+  ["I'll ask Dana, and she'll let you know.", true],
+  ['I’m with a client, will get back to you tonight', true],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
-  ['Thanks for calling. Phone calls are fine, too.', false],
-])('whether “%s” leads to a call: %s', (body, leads) => expect(announcesCall(body)).toBe(leads))
+  ['Thanks for calling. You can call us until 5.', false],
+  ['You’re booked for Friday at 2. We’ll text you a reminder the day before.', false],
+  ['Sam will see you then. I’ll call you if anything changes.', false],
+])('whether “%s” puts the answer off: %s', (body, isLater) => expect(putsOff(body)).toBe(isLater))
 
 test('a group text from elsewhere contacts nobody', async () => {
   const { answers, text } = practice()
@@ -328,9 +324,7 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
   text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
   expect(await reached(undefined, true)).toBe(3)
-  text(ANA, DAY_MS, { body: 'I’m calling you now.' })
-  expect(await reached(undefined, true)).toBe(DAY_MS)
-  call(ANA, DAY_MS + 1, 'no_answer', 0)
+  text(ANA, 7, { body: 'I’m calling you now.' })
   expect(await reached(undefined, true)).toBe(3)
 })
 

@@ -1,10 +1,10 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
-import { announcedCallInVain, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasTemplateWords } from '#shared/messages/moments.ts'
-import { endOf, FOUND_MS, isCourtesy, isQuestion, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
+import { endOf, FOUND_MS, isCourtesy, isQuestion, putsOff, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
 
@@ -58,7 +58,7 @@ export function createAnswers(deps: AnswersDeps) {
     for (const reply of store.repliesTo(text)) {
       if (reply.at >= repliesUntil) continue
       const body = await open(reply.body_enc)
-      if (hasTemplateWords(body) || announcedCallInVain(since, text.phone, reply.at, body)) continue
+      if (hasTemplateWords(body) || putsOff(body)) continue
       if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
     return null
@@ -167,8 +167,7 @@ export function createAnswers(deps: AnswersDeps) {
     const times: Record<string, number> = {}
     for (const phone of phones) {
       const talked = textsOnly ? 0 : talkedAt(since, phone, earliest)
-      const isVain = (at: number, body: string) => !about && announcedCallInVain(since, phone, at, body)
-      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, isVain))
+      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about))
     }
     return times
   }
@@ -179,19 +178,14 @@ export function createAnswers(deps: AnswersDeps) {
   const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
 
   /** The same for texts alone. */
-  async function writtenAt(
-    phone: string,
-    earliest: number,
-    about?: readonly string[],
-    isVain: (at: number, body: string) => boolean = () => false,
-  ): Promise<number> {
+  async function writtenAt(phone: string, earliest: number, about?: readonly string[]): Promise<number> {
     const texts = conversationsWith(phone)
       .flatMap((id) => store.writtenTo(id, earliest))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)
-      const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasTemplateWords(body)
-      if (isAbout && !isVain(text.at, body) && !(await isGroupText(text))) return text.at
+      const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasTemplateWords(body) && !putsOff(body)
+      if (isAbout && !(await isGroupText(text))) return text.at
     }
     return 0
   }

@@ -65,11 +65,17 @@ export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
 /** Whether "Perfect" after it may agree to something, such as a time that nobody has booked yet. */
 export const isQuestion = (body: string): boolean => /\?(?:\s|$)/.test(body)
 
-const ANNOUNCED_CALL =
-  /(?<!\bfor )\b(?:calling|ringing|phoning)\b|\b(?:call|ring|phone) (?:you|u|now|back|in)\b|\byou a (?:quick )?(?:call|ring)\b|\b(?:you|we) (?:talk|speak)\b/iu
+/** "We'll text you a reminder" and "I'll call you if that changes" go with an answer. */
+const LATER =
+  /get back|be in touch|reach out|ask|check|see (?:if|what|when|whether)|find (?:out|you)|look into|let you know|answer|reply|respond|give you a (?:call|ring)|(?:call|ring|phone|text|message|write)(?! you (?:an?|the|your|if) )/
+const PUTS_OFF = new RegExp(
+  `(?:(?<!you)['’]ll|(?<!you )\\b(?:will|can|going to|let me)) (?:\\w+ ){0,2}?(?:${LATER.source})\\b|` +
+    String.raw`\b(?:calling|ringing|phoning) (?:you|now)\b|\bcan (?:you|we) (?:talk|speak)\b`,
+  'iu',
+)
 
-/** Whether a text leads to a call, as "I'm calling you now" does. The client then waits for that. */
-export const announcesCall = (body: string): boolean => ANNOUNCED_CALL.test(body)
+/** Whether a text only puts the answer off: "I'm calling you now", or "Sam is back on Monday and will find you a time". */
+export const putsOff = (body: string): boolean => PUTS_OFF.test(body)
 
 /** The strongest of these that ends the wait; null while the client still waits. */
 export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {

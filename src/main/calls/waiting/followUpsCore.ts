@@ -2,8 +2,7 @@ import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import type { PhoneClient } from '#main/contacts/peopleCache.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
-import { announcesCall, endOf, wasInVain, type CallSince } from '#shared/messages/waiting.ts'
-import { HOUR_MS } from '#shared/time/day.ts'
+import { endOf, type CallSince } from '#shared/messages/waiting.ts'
 
 import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
 
@@ -43,13 +42,6 @@ export const talkAfterWords = (since: FollowUpsOf, phone: string, at: number, li
   endOf(
     'text',
     since(phone, at, lineId).calls.filter((call) => samePhone(call.phone, phone)),
-  )
-
-/** "I'm calling you now" leaves a client waiting whom that call didn't reach. */
-export const announcedCallInVain = (since: FollowUpsOf, phone: string, writtenAt: number, body: string): boolean =>
-  announcesCall(body) &&
-  since(phone, writtenAt).calls.some(
-    (call) => wasInVain(call) && samePhone(call.phone, phone) && call.at < writtenAt + HOUR_MS,
   )
 
 /** Resolves with a function that answers for many clients, as of now. */

@@ -61,7 +61,6 @@ function computer() {
     return copy(...given)
   }
   const session = { current: true, hasLeftLine: false, sub: '' }
-  const calls: object[] = []
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
@@ -82,7 +81,7 @@ function computer() {
       hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
-      followUps: async () => () => ({ calls }) as unknown as ReturnType<FollowUpsOf>,
+      followUps: async () => () => ({ calls: [] }) as unknown as ReturnType<FollowUpsOf>,
       bookedPhoneOf: (hash) => (hash === 'ph_s3' ? '+15035550103' : undefined),
       verifyPassword: async () => true,
       startSaving: () => async () => ({ canceled: true }),
@@ -119,7 +118,6 @@ function computer() {
     routes,
     seen,
     session,
-    calls,
     sendAnswers,
     putToStorage,
     getFromStorage,
@@ -292,7 +290,7 @@ test('a message that the client never read waits for the practice, from the chat
 })
 
 test('what somebody read in a chat stays unanswered until they write or are done, unless it only said thanks', async () => {
-  const { service, routes, relay, messages, sendAnswers, calls, getDb } = computer()
+  const { service, routes, relay, messages, sendAnswers, getDb } = computer()
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({
     ok: true,
     // Before a holiday.
@@ -318,8 +316,6 @@ test('what somebody read in a chat stays unanswered until they write or are done
   const open = await unanswered()
   expect(open).toMatchObject({ at: expect.any(Number) as number })
   await service.sendMessage('s1', 'I’m calling you now.')
-  expect(await unanswered()).toBeNull()
-  calls.push({ was: 'unanswered', outbound: true, phone: '+15035550103', at: NOW + 6 })
   expect(await unanswered()).toEqual(open)
   keepSettled(getDb(), open?.id ?? '', NOW, 'handled')
   expect(await unanswered()).toBeNull()

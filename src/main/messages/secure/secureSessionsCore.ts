@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
 
-import { announcedCallInVain, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
-import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
+import { isCourtesy, isQuestion, putsOff, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -225,24 +225,21 @@ export function createSecureSessions(
     /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
-    async function answeredAt(sessionId: string, phone: string | null, since: FollowUpsOf): Promise<number> {
-      for (const { timestamp, body_enc } of store.answers(sessionId)) {
-        const body = (await practice.readText(body_enc)) ?? ''
-        if (!phone || !announcedCallInVain(since, phone, timestamp, body)) return timestamp
-      }
+    async function answeredAt(sessionId: string): Promise<number> {
+      for (const { timestamp, body_enc } of store.answers(sessionId))
+        if (!putsOff((await practice.readText(body_enc)) ?? '')) return timestamp
       return 0
     }
     async function unansweredIn({ session_id, last_activity_at }: ListedSession, phone: string | null) {
       if (last_activity_at < waitsSince('unreached', now())) return null
-      const since = await deps.followUps()
-      const messages = store.unanswered(session_id, await answeredAt(session_id, phone, since))
+      const messages = store.unanswered(session_id, await answeredAt(session_id))
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
       const [newest, oldest] = [messages[0], messages.at(-1)]
       if (!newest || !oldest) return null
       const [before] = store.messagesBefore(session_id, oldest.timestamp, oldest.message_id, 1)
       const wasAsked = before?.direction === 'provider' && isQuestion((await practice.readText(before.body_enc)) ?? '')
       if (!wasAsked && words.every((body) => body && isCourtesy(body))) return null
-      if (phone && talkAfterWords(since, phone, newest.timestamp, lineId)) return null
+      if (phone && talkAfterWords(await deps.followUps(), phone, newest.timestamp, lineId)) return null
       return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at }
     }
     const withPhones = sessions.map(async (session) => {
