@@ -5,7 +5,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
 import { gaveUp } from '#shared/calls/callKind.ts'
 import { samePhone, toE164Number } from '#shared/clients/phone.ts'
-import { endOf, waitsSince, wasDoneBefore, wishOf, type CallSince, type Wish } from '#shared/messages/waiting.ts'
+import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/messages/waiting.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 
 import type { FollowUpsOf } from './followUpsCore.ts'
@@ -88,7 +88,9 @@ export const createStandings =
       const asked = callbacks.askedBefore(from_number, created_at).filter(({ at }) => hadNumberAt(at))
       return endOf(
         'callback',
-        asked.flatMap(({ phone }) => callsWhereAsked(phone, from_number, created_at)),
+        asked.flatMap(({ phone }) =>
+          callsWhereAsked(phone, from_number, created_at).filter((call) => samePhone(call.phone, phone)),
+        ),
       )
     }
 
@@ -99,14 +101,8 @@ export const createStandings =
       const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at, call.line_id) : []
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
-      // A child's contact may have the phones of both parents. A short call with one of them, or one in vain, hasn't served the
-      // other. Nor has a talk, if the other left a voicemail or is in a crisis. On a family's phone it may have been the mother,
-      // who isn't reached by a call to her child's own phone, nor the child by one to hers.
-      const isTheirs = ({ phone, was, onSharedPhone }: CallSince & { phone: string }) =>
-        samePhone(phone, call.from_number) ||
-        samePhone(phone, asked) ||
-        (was === 'talk' && wish !== 'crisis' && wish !== 'voicemail' && !onSharedPhone)
-      const calls = all.filter(isTheirs)
+      // A child's contact may have the phones of both parents and the child's own. Whoever talked at one hasn't served the others.
+      const calls = all.filter(({ phone }) => samePhone(phone, call.from_number) || samePhone(phone, asked))
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }

@@ -106,7 +106,7 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   {
     after: 'a talk at another number, which may be the other parent’s',
     calls: [{ ...TALK, phone: HOME }],
-    ends: MISSED,
+    ends: [],
   },
   {
     after: 'a short call and one in vain there',
