@@ -376,9 +376,16 @@ test.each([
   await screen.findByRole('option', { name: new RegExp(`^${name}`), selected: true })
 })
 
-test('an assistant on colleagues’ lines only chooses whose calendar a visit goes to', async () => {
-  const direct = LINES.map((line) => ({ ...line, owner: { kind: 'person', person_user_id: line.id } }))
-  open({ spine: true }, { lineControls: { all: async () => direct as never } })
+test.each([
+  { lines: 'direct lines', more: (id: string) => ({ owner: { kind: 'person', person_user_id: id } }) },
+  { lines: 'shared lines with their names', more: (id: string) => ({ display_name: `${id} Reyes`, members: [] }) },
+])('an assistant on colleagues’ $lines only chooses whose calendar a visit goes to', async ({ more }) => {
+  const theirs = LINES.map((line) => ({ ...line, ...more(line.id) }))
+  const staff = LINES.map(({ id }) => ({ user_id: id, name: id, email: `${id}@example.com` }))
+  open(
+    { spine: true },
+    { lineControls: { all: async () => theirs as never }, users: { list: async () => staff as never } },
+  )
   await screen.findAllByRole('button', { name: /^Book/ })
   fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
   fireEvent.mouseDown(screen.getByRole('combobox', { name: 'With' }))

@@ -11,6 +11,7 @@ import { ownerIdOf, saysName } from '#renderer/lines/lineWords.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { lineToTextFrom, type ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/time/day.ts'
 import { firstName } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -54,7 +55,7 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
 }
 
 /**
- * This person’s own lines, and the direct ones of others, whose calendars are theirs. Many a person’s own line is listed as
+ * This person’s own lines, and those of others, which are direct lines or bear their names: their calendars are theirs. Many a person’s own line is listed as
  * shared, in the line-only build every one: whoever is alone on it has it to themselves. An owner or admin is also alone on
  * the line of a colleague who left or hasn’t joined yet, so only one that bears their name is theirs.
  */
@@ -67,15 +68,15 @@ async function readOwnLines() {
     const { people } = linePeople(line.members, staff, email)
     return ownerIdOf(line) === null && people.length === 1 && people[0]?.isMe
   }
-  const isMine = (line: ServerLine) =>
-    isAlone(line) && (me?.role === 'member' || saysName(line.display_name, firstName(me?.name) ?? ''))
-  const direct = lines.filter((line) => ownerIdOf(line) !== null)
-  const own = direct.filter((line) => ownerIdOf(line) === me?.user_id)
+  const bearsName = (line: ServerLine, one: PracticeUser | undefined) =>
+    saysName(line.display_name, firstName(one?.name) ?? '')
+  const isMine = (line: ServerLine) => isAlone(line) && (me?.role === 'member' || bearsName(line, me))
+  const direct = lines.filter((line) => ownerIdOf(line) === me?.user_id)
+  const own = direct.length > 0 ? direct : lines.filter(isMine)
+  const isOthers = (line: ServerLine) =>
+    ownerIdOf(line) !== null || staff.some((one) => one !== me && bearsName(line, one))
   const idsOf = (some: ServerLine[]) => some.map(({ id }) => id)
-  return {
-    own: idsOf(own.length > 0 ? own : lines.filter(isMine)),
-    others: idsOf(direct.filter((line) => !own.includes(line))),
-  }
+  return { own: idsOf(own), others: idsOf(lines.filter((line) => !own.includes(line) && isOthers(line))) }
 }
 
 export function useSchedule({ lines, canManage, visit, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
