@@ -287,10 +287,18 @@ test.each([
   ['Can you talk right now?', true],
   ["I'll ask Dana, and she'll let you know.", true],
   ['I’m with a client, will get back to you tonight', true],
+  ['We will contact you shortly.', true],
+  ['I need to check with Sam first.', true],
+  ['I’ll have the front desk call you.', true],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
   ['Thanks for calling. You can call us until 5.', false],
   ['You’re booked for Friday at 2. We’ll text you a reminder the day before.', false],
   ['Sam will see you then. I’ll call you if anything changes.', false],
+  ['See you at 3! I’ll let you know if I’m running late.', false],
+  ['Can you text me a photo of your insurance card?', false],
+  ['Your refill is at the pharmacy. They will text you when it’s ready.', false],
+  ['Yes, she can call us at this number. We can book your follow up then.', false],
+  ['We’re open on Monday. If nobody picks up, we’ll call you back.', false],
 ])('whether “%s” puts the answer off: %s', (body, isLater) => expect(putsOff(body)).toBe(isLater))
 
 test('a group text from elsewhere contacts nobody', async () => {
@@ -302,7 +310,7 @@ test('a group text from elsewhere contacts nobody', async () => {
   for (const to of [ANA, BEN]) elsewhere.note(to, NOON + MINUTE)
   await elsewhere.tell()
   expect(told).toEqual([])
-  text(BEN, 5 * MINUTE)
+  text(BEN, 5 * MINUTE, { body: 'I’ll call you tomorrow.' })
   elsewhere.note(BEN, NOON + 5 * MINUTE)
   await elsewhere.tell()
   expect(told).toEqual([[BEN, 5 * MINUTE]])
@@ -325,7 +333,7 @@ test('a client was reached when somebody wrote to them alone or talked with them
   text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
   expect(await reached(undefined, true)).toBe(3)
   text(ANA, 7, { body: 'I’m calling you now.' })
-  expect(await reached(undefined, true)).toBe(3)
+  expect([await reached(), await reached(undefined, true)]).toEqual([7, 3])
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

@@ -154,8 +154,8 @@ export function createAnswers(deps: AnswersDeps) {
 
   /**
    * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
-   * `about`, only texts like one of those count, and with `textsOnly` no talks. A talk on a shared phone may have been with
-   * somebody else.
+   * `about`, only texts like one of those count, and with `textsOnly` only texts that answer something. A talk on a shared phone
+   * may have been with somebody else.
    */
   async function lastContactAt(
     phones: readonly string[],
@@ -167,7 +167,7 @@ export function createAnswers(deps: AnswersDeps) {
     const times: Record<string, number> = {}
     for (const phone of phones) {
       const talked = textsOnly ? 0 : talkedAt(since, phone, earliest)
-      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about))
+      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, textsOnly))
     }
     return times
   }
@@ -178,13 +178,20 @@ export function createAnswers(deps: AnswersDeps) {
   const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
 
   /** The same for texts alone. */
-  async function writtenAt(phone: string, earliest: number, about?: readonly string[]): Promise<number> {
+  async function writtenAt(
+    phone: string,
+    earliest: number,
+    about?: readonly string[],
+    answersOnly = false,
+  ): Promise<number> {
     const texts = conversationsWith(phone)
       .flatMap((id) => store.writtenTo(id, earliest))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)
-      const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasTemplateWords(body) && !putsOff(body)
+      const isAbout = about
+        ? about.some((words) => areAlike(words, body))
+        : !hasTemplateWords(body) && !(answersOnly && putsOff(body))
       if (isAbout && !(await isGroupText(text))) return text.at
     }
     return 0
