@@ -24,8 +24,8 @@ const DETAILS = {
   voicemail: 'Voicemail',
   missed: 'Missed call · called back, not reached',
   mailbox: 'Missed call · called back, perhaps only their mailbox',
-  secure: 'Secure chat · read, not answered',
-  text: 'Text · read, not answered',
+  secure: 'Secure chat · read, no answer yet',
+  text: 'Text · read, no answer yet',
 }
 
 function pathOf({ kind, id, phone, lineId, chatId }: OpenItem): string {

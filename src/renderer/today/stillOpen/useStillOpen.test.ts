@@ -24,10 +24,17 @@ test('what was read before a week off is still open after it, also if somebody l
     body: 'Can we talk on Monday?',
     created_at: friday,
   }
-  const closed = [5, 6, 7, 8, 9].map((day) => ({ date: dayOf(friday + day * DAY_MS) }))
+  const dates = (days: number[]) => days.map((day) => dayOf(friday + day * DAY_MS))
+  const closed = dates([5, 6, 7, 8, 9]).map((date) => ({ date }))
+  const calendar = { timezone: ZONE, blocked_dates: dates([10, 11, 12, 13, 14]) }
   playKivo({
     lineControls: {
       hours: async () => ({ hours: { timezone: ZONE, weekly: {}, closed_days: closed } }) as never,
+    },
+    lines: {
+      list: async () => [{ id: 'front', mine: true }, { id: 'fax', mine: true }, { id: 'colleague’s' }] as never,
+      getScheduling: async (id) =>
+        ({ form_id: id === 'fax' ? null : 'f', data: id === 'front' ? calendar : {} }) as never,
     },
     messages: {
       openedSince: async (since) => (since < friday ? [text] : []),
@@ -54,10 +61,10 @@ test('what was read before a week off is still open after it, also if somebody l
   }
   works(0)
   for (const day of [1, 2, 3, 4]) passes(day)
-  // Somebody looks in while the practice is closed.
-  for (const day of [5, 6, 7, 8, 9]) works(day)
-  works(10)
+  // Somebody looks in while the practice is closed, or during their time off.
+  for (const day of [5, 6, 7, 8, 9, 10, 11, 12, 13, 14]) works(day)
+  works(15)
   await waitFor(() => expect(isOpen()).toBe(true))
-  for (const day of [11, 12, 13, 14, 15]) works(day)
+  for (const day of [16, 17, 18, 19, 20]) works(day)
   await waitFor(() => expect(isOpen()).toBe(false))
 })

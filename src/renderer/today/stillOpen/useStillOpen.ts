@@ -6,16 +6,16 @@ import { whenUsedSince } from '#renderer/data/kept/presence.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { readPracticeHours } from '#renderer/lines/hours/calendarSettings.ts'
+import { readCalendarSettings, readPracticeHours } from '#renderer/lines/hours/calendarSettings.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
-import { isClosedDay } from '#shared/lines/lineRouting.ts'
-import { linesOfOthers } from '#shared/lines/lines.ts'
+import { isClosedDay, knownZone } from '#shared/lines/lineRouting.ts'
+import { linesOfOthers, myLines } from '#shared/lines/lines.ts'
 import { WAITING_DAYS } from '#shared/messages/waiting.ts'
-import { addDays, startOfDay } from '#shared/time/day.ts'
+import { addDays, dayOf, startOfDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 import { listOf, textsIn } from '#shared/values/read.ts'
 
@@ -30,12 +30,22 @@ const workedDays = storedValue(
   { outlivesSignOut: true },
 )
 
+/** Whether the practice is closed, or there is time off on every calendar of the person's lines. */
+async function isDayOff(now: number): Promise<boolean> {
+  const hours = await readPracticeHours().catch(() => null)
+  if (hours && isClosedDay(hours, now)) return true
+  const lines = myLines(await window.kivo.lines.list())
+  const settings = await Promise.all(lines.map(({ id }) => readCalendarSettings(id)))
+  const calendars = settings.flatMap(({ config }) => config ?? [])
+  return (
+    calendars.length > 0 &&
+    calendars.every(({ blocked_dates, timezone }) => blocked_dates?.includes(dayOf(now, knownZone(timezone))))
+  )
+}
+
 /** Somebody on holiday may look in every evening. */
 async function noteWorkedDay(day: number): Promise<void> {
-  if (workedDays.get().includes(day)) return
-  const now = Date.now()
-  const hours = await readPracticeHours().catch(() => null)
-  if (hours && isClosedDay(hours, now)) return
+  if (workedDays.get().includes(day) || (await isDayOff(Date.now()).catch(() => false))) return
   workedDays.set((days) => [...new Set([...days, day])].slice(-DAYS - 1))
 }
 
