@@ -352,6 +352,8 @@ test.each([
   ['dana@example.com', 'Dana', { members: [{ user_id: 'dana' }] }],
   // Dana has left, and nobody else answers her line.
   ['kim@example.com', 'Front desk', { members: [{ user_id: 'kim' }] }],
+  // The front desk answers her line too.
+  ['kim@example.com', 'Kim', { display_name: 'Kim', members: [{ user_id: 'kim' }, { user_id: 'dana' }] }],
 ])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name, fields) => {
   const direct = { ...LINES[1], ...fields } as LineRecord
   const staff = [

@@ -55,9 +55,9 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
 }
 
 /**
- * This person’s own lines, and those of others, which are direct lines or bear their names: their calendars are theirs. Many a person’s own line is listed as
- * shared, in the line-only build every one: whoever is alone on it has it to themselves. An owner or admin is also alone on
- * the line of a colleague who left or hasn’t joined yet, so only one that bears their name is theirs.
+ * The person’s own lines, and those of colleagues. Many a direct line is listed as shared, in the line-only build every one.
+ * It then bears its person’s name, though others may answer it too, or they are alone on it. An owner or admin is also alone on
+ * the line of a colleague who left or hasn’t joined yet.
  */
 async function readOwnLines() {
   const { lineControls, users, auth } = window.kivo
@@ -68,15 +68,21 @@ async function readOwnLines() {
     const { people } = linePeople(line.members, staff, email)
     return ownerIdOf(line) === null && people.length === 1 && people[0]?.isMe
   }
-  const bearsName = (line: ServerLine, one: PracticeUser | undefined) =>
-    saysName(line.display_name, firstName(one?.name) ?? '')
-  const isMine = (line: ServerLine) => isAlone(line) && (me?.role === 'member' || bearsName(line, me))
-  const direct = lines.filter((line) => ownerIdOf(line) === me?.user_id)
-  const own = direct.length > 0 ? direct : lines.filter(isMine)
-  const isOthers = (line: ServerLine) =>
+  const bearsName = (line: ServerLine, person: PracticeUser | undefined) => {
+    const first = firstName(person?.name)
+    return first !== undefined && saysName(line.display_name, first)
+  }
+  const isColleagues = (line: ServerLine) =>
     ownerIdOf(line) !== null || staff.some((one) => one !== me && bearsName(line, one))
+  // The surest come first: a practice may bear its founder’s name, and so may its main line.
+  const ownLines = [
+    lines.filter((line) => ownerIdOf(line) === me?.user_id),
+    lines.filter((line) => isAlone(line) && (me?.role === 'member' || bearsName(line, me))),
+    lines.filter((line) => bearsName(line, me) && !isColleagues(line)),
+  ]
+  const own = ownLines.find((some) => some.length > 0) ?? []
   const idsOf = (some: ServerLine[]) => some.map(({ id }) => id)
-  return { own: idsOf(own), others: idsOf(lines.filter((line) => !own.includes(line) && isOthers(line))) }
+  return { own: idsOf(own), others: idsOf(lines.filter((line) => !own.includes(line) && isColleagues(line))) }
 }
 
 export function useSchedule({ lines, canManage, visit, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
