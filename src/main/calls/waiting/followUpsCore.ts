@@ -35,14 +35,17 @@ export interface FollowUps {
 export type FollowUpsOf = (phone: string, at: number, lineId?: string) => FollowUps
 
 /**
- * The talk that answered what a client wrote from this number. A child's contact may have the phones of both parents, and a talk
- * with one doesn't answer the other.
+ * The calls at these numbers. A child's contact may have the phones of both parents and the child's own, and whoever talked at
+ * one hasn't served the others.
  */
+export const callsAt = <Call extends Pick<LaterCall, 'phone'>>(
+  calls: readonly Call[],
+  ...phones: (string | null | undefined)[]
+): Call[] => calls.filter((call) => phones.some((phone) => samePhone(call.phone, phone)))
+
+/** The talk that answered what a client wrote from this number. */
 export const talkAfterWords = (since: FollowUpsOf, phone: string, at: number, lineId: string): FollowUp | null =>
-  endOf(
-    'text',
-    since(phone, at, lineId).calls.filter((call) => samePhone(call.phone, phone)),
-  )
+  endOf('text', callsAt(since(phone, at, lineId).calls, phone))
 
 /** Resolves with a function that answers for many clients, as of now. */
 export const createFollowUps =

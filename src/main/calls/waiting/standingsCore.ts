@@ -8,7 +8,7 @@ import { samePhone, toE164Number } from '#shared/clients/phone.ts'
 import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/messages/waiting.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 
-import type { FollowUpsOf } from './followUpsCore.ts'
+import { callsAt, type FollowUpsOf } from './followUpsCore.ts'
 
 export interface StandingsDeps {
   followUps: () => Promise<FollowUpsOf>
@@ -88,9 +88,7 @@ export const createStandings =
       const asked = callbacks.askedBefore(from_number, created_at).filter(({ at }) => hadNumberAt(at))
       return endOf(
         'callback',
-        asked.flatMap(({ phone }) =>
-          callsWhereAsked(phone, from_number, created_at).filter((call) => samePhone(call.phone, phone)),
-        ),
+        asked.flatMap(({ phone }) => callsAt(callsWhereAsked(phone, from_number, created_at), phone)),
       )
     }
 
@@ -101,8 +99,7 @@ export const createStandings =
       const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at, call.line_id) : []
       const wish = wishOf(call, call.heard_at !== null)
       const all = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
-      // A child's contact may have the phones of both parents and the child's own. Whoever talked at one hasn't served the others.
-      const calls = all.filter(({ phone }) => samePhone(phone, call.from_number) || samePhone(phone, asked))
+      const calls = callsAt(all, call.from_number, asked)
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
@@ -123,10 +120,8 @@ export const createStandings =
 
     function ofCallback({ lineId, callerPhone, calledFrom = null, createdAt, doneAt, isOthersPhone }: WantsCallback) {
       const phone = callerPhone ?? calledFrom ?? ''
-      const calls = callsWhereAsked(phone, calledFrom, createdAt, lineId)
-      // The other parent may have talked about something else.
-      const isTheirs = (call: { phone: string }) => samePhone(call.phone, phone) || samePhone(call.phone, calledFrom)
-      const talk = isOthersPhone ? undefined : calls.find((call) => isTheirs(call) && endOf('callback', [call]))
+      const calls = callsAt(callsWhereAsked(phone, calledFrom, createdAt, lineId), phone, calledFrom)
+      const talk = isOthersPhone ? undefined : calls.find((call) => endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
       const waits = done_at === null && isRecent('callback', createdAt, lineId) && !isBlocked(lineId, phone)
       return { done_at, waits }

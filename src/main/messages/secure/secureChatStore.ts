@@ -86,7 +86,7 @@ const prepareStatements = (db: Database) => ({
   answers: db.prepare<[string], MessageRow>(
     `SELECT * FROM secure_chat_messages WHERE session_id = ? AND ${ARRIVED} ORDER BY timestamp DESC`,
   ),
-  /** What the client wrote since then, newest first, if somebody has read it and wasn't done with it. */
+  /** What the client wrote after `since`, newest first, if somebody has read it and wasn't done with it. */
   unanswered: db.prepare<[{ sessionId: string; since: number }], MessageRow & { read_at: number }>(
     `SELECT * FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NOT NULL
        AND timestamp > @since

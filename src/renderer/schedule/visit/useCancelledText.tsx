@@ -25,7 +25,7 @@ const PERHAPS_TEXTED = 'is cancelled, but Kivo can’t tell whether the text wen
 
 /**
  * Tells a client that the practice cancels their visit. Left for later it is easily forgotten, and then the client comes.
- * `send` is null where nothing will be texted. `note` says who has to be told otherwise, and `remind` that it is still to be done.
+ * `send` is null where nothing will be texted. `note` says whom the practice has to tell itself, and `remind` does so afterwards.
  */
 export function useCancelledText(
   item: ScheduleItem,
