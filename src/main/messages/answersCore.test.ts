@@ -6,7 +6,8 @@ import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
-import { isCourtesy, putsOff } from '#shared/messages/waiting.ts'
+import { putsOff } from '#shared/messages/putsOff.ts'
+import { isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
@@ -290,6 +291,8 @@ test.each([
   ['We will contact you shortly.', true],
   ['I need to check with Sam first.', true],
   ['I’ll have the front desk call you.', true],
+  ['I’m so sorry. I’ll let Dana know right away. If you’re in danger, call 988.', true],
+  ['I’ve passed your message on to Sam.', true],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
   ['Thanks for calling. You can call us until 5.', false],
   ['You’re booked for Friday at 2. We’ll text you a reminder the day before.', false],

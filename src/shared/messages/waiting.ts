@@ -65,30 +65,6 @@ export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
 /** Whether "Perfect" after it may agree to something, such as a time that nobody has booked yet. */
 export const isQuestion = (body: string): boolean => /\?(?:\s|$)/.test(body)
 
-/** "We'll text you a reminder", "I'll let you know if anything changes" and "The front desk will check you in" go with an answer. */
-const LATER = [
-  /get back|(?:be|get) in touch|reach out|contact you|(?<!(?:an?|the|your) )follow up|look(?! forward)|see (?:if|what|when|whether)/,
-  /find (?:out|you|an?|some(?:thing)?)|(?:talk|speak) (?:to|with) (?!you)|pass \w+ (?:\w+ )?(?:on|along)|forward (?:this|it|your)/,
-  /check(?! (?:you )?in\b)|ask(?! (?:you|for)\b)|answer(?! (?:any|your))|reply|respond|let you know(?! if (?:any|some|i['’]m))/,
-  /give you a (?:call|ring)|(?:call|ring|phone|text|message|write)(?! (?:you (?:an?|the|your|if|when it)|the|your|it|in your|me|us)\b)/,
-]
-/** "Can you text me a photo?" leaves it to the client. */
-const WILL =
-  /(?<!you)['’]ll|\bill|(?<!you )\b(?:will|can)(?! you)|\b(?:going to|gonna|let me(?! know)|(?:i|we) (?:need|have) to)/
-const PUTS_OFF = new RegExp(
-  [
-    // "If nobody picks up, we'll call you back" only says how things are done.
-    String.raw`(?<!(?:^|[.?!]\s+)if\b[^.?!]*)(?:${WILL.source}) (?:\w+ ){0,2}?(?:${LATER.map(({ source }) => source).join('|')})\b`,
-    String.raw`\bhave (?:[\w.]+ ){1,4}?(?:call|text) you\b|\band (?:let you know|get back)\b|\byou(?:[’']ll| will) hear\b`,
-    String.raw`\b(?:calling|ringing|phoning) (?:you|now)\b|\b(?:checking with|looking into)\b`,
-    String.raw`\bcan (?:you|we) (?:talk|speak)\b(?! (?:to|with|about))`,
-  ].join('|'),
-  'iu',
-)
-
-/** Whether a text only puts the answer off: "I'm calling you now", or "Sam is back on Monday and will find you a time". */
-export const putsOff = (body: string): boolean => PUTS_OFF.test(body)
-
 /** The strongest of these that ends the wait; null while the client still waits. */
 export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
   const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]

@@ -1,0 +1,35 @@
+// Whether a text answers a client, or only promises that somebody will. It goes by the words that practices usually write, so it
+// can be wrong either way. After a promise, the client stays on Today until the answer, a talk or "Done".
+
+const BEGINS =
+  /(?:(?<!you)'ll|\bill|(?<!\byou )\b(?:will|can)(?! you)|\b(?:going to|gonna|let me(?! know)|(?:i|we) (?:need|have) to)) (?:\w+ ){0,2}?/
+
+/** "We'll text you a reminder" and "I'll let you know if anything changes" go with an answer. */
+const FOLLOWS = [
+  // The client hears more.
+  /get back|be with you (?:soon|shortly|in)|in touch|reach out|contact you|(?<!(?:an?|the|your) )follow up|reply|respond|answer(?! (?:any|your))/,
+  /let you know(?! if (?:any|some|i'm))|give you a (?:call|ring)/,
+  /(?:call|ring|phone|text|message|write|email)(?! (?:you (?:an?|the|your|if|when it|directions)|an?|the|your|it|in your|me|us|that)\b)/,
+  // A colleague hears of it.
+  /let (?!you|me|us)(?:\w+ ){1,3}know|tell (?!you|me|us)|(?:talk|speak) (?:to|with) (?!you)|ask(?! (?:you|for|about)\b)/,
+  /(?:pass|forward|run) (?:it|this|that|your)|make sure (?:that )?\w+ (?:sees|gets|knows|hears|calls)/,
+  // Somebody looks first.
+  /check(?! (?:you )?in\b|\.\.\.|…)|look (?!forward|at your)|see (?:if|what|when|whether)|find (?:out|you|an?|some)/,
+]
+
+const PROMISES = [
+  // "If nobody picks up, we'll call you back" only says how things are done.
+  new RegExp(
+    String.raw`(?<!(?:^|[.?!]\s+)if\b[^.?!]*)${BEGINS.source}(?:${FOLLOWS.map(({ source }) => source).join('|')})`,
+  ),
+  /\bhave (?:[\w.]+ ){1,4}?(?:call|text) you\b|\band (?:let you know|get back)\b|\byou(?:'ll| will) hear\b/,
+  /(?<!for )\b(?:calling|ringing|phoning) (?:you|now)\b|\bcan (?:you|we) (?:talk|speak)\b(?! (?:to|with|about))/,
+  /\b(?:checking with|looking into|asking|getting) (?!you|better)\w/,
+  /\b(?:i|we)(?:'ve| have| just) (?:(?:told|messaged|texted) (?!you)|(?:passed|forwarded) (?:it|this|that|your)|let (?!you)\w+ know)/,
+]
+
+/** "I'm calling you now", "I'll let Dana know", or "Sam is back on Monday and will find you a time". */
+export function putsOff(body: string): boolean {
+  const text = body.toLowerCase().replaceAll('’', "'")
+  return PROMISES.some((promise) => promise.test(text))
+}
