@@ -275,9 +275,26 @@ test('a text that was read stays open until somebody answers it, or “Done”, 
 })
 
 test.each([
+  { thanked: 'at once', after: 3 * MINUTE, openedBy: null },
+  { thanked: 'the next day', after: DAY_MS + 3 * MINUTE, openedBy: 'kivo:dana' },
+])('a client who was promised a call and thanked for it $thanked stays open', async ({ after, openedBy }) => {
+  const { db, answers, text } = practice()
+  const reads = (by: string | null) =>
+    createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + after + 1, by)
+  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can you call me?' })
+  reads('kivo:dana')
+  text(ANA, MINUTE, { body: 'I’ll call you tonight.' })
+  text(ANA, after, { direction: 'inbound', status: 'new', sender_id: null, body: 'Thank you Dana!' })
+  reads(openedBy)
+  expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ body: 'Can you call me?' }])
+})
+
+test.each([
   ['Confirmed', true],
   ['Yes, I’ll be there 👍🏽', true],
   ['Liked “See you on Thursday at 3.”', true],
+  ['Thanks so much, Dana! ❤️', true],
+  ['Thank you. Goodbye', false],
   ['Questioned “See you on Thursday at 3.”', false],
   ['Ok, but I can’t do this anymore', false],
 ])('whether “%s” only ends an exchange: %s', (body, isOnly) => expect(isCourtesy(body)).toBe(isOnly))
@@ -285,6 +302,9 @@ test.each([
 test.each([
   ['I’m calling you now', true],
   ['One moment, I’ll call you', true],
+  ['In session now. Call you tonight!', true],
+  ['Let me think about it.', true],
+  ['I just tried to reach you. Are you safe?', true],
   ['Can you talk right now?', true],
   ["I'll ask Dana, and she'll let you know.", true],
   ['I’m with a client, will get back to you tonight', true],

@@ -78,6 +78,7 @@ export function createAnswers(deps: AnswersDeps) {
   async function reopenCalledInVain(since: FollowUpsOf): Promise<string[]> {
     const lines: string[] = []
     for (const text of store.opened(now() - FOUND_MS, now() - DAY_MS)) {
+      if (text.isDone) continue
       const { calls } = since(text.phone, text.openedAt, text.line_id)
       if (!calls.some((call) => call.fromHere && wasInVain(call)) || (await endOfText(text, since, Infinity))) continue
       if (reopen(text.conversation_id, text.at - 1)) lines.push(text.line_id)
@@ -93,17 +94,19 @@ export function createAnswers(deps: AnswersDeps) {
     for (const text of store.opened(time - FOUND_MS, time)) {
       const { id, line_id, phone, at } = text
       if (isNamedSender(phone) || isBlocked?.(line_id, phone)) continue
-      const body = await openQuestion(text, since)
+      const body = await openQuestion(text, since, time)
       if (body !== null) opened.push({ id, line_id, phone, body, created_at: at })
     }
     return opened
   }
 
   /** The words that need an answer. After them, the client may have written "ok". */
-  async function openQuestion(newest: ClientText, since: FollowUpsOf): Promise<string | null> {
-    for (const text of store.upTo(newest)) {
-      // Whatever is older was done with it.
-      if (text.isDone) return null
+  async function openQuestion(newest: ClientText, since: FollowUpsOf, time: number): Promise<string | null> {
+    for (const text of store.upTo(newest, time)) {
+      // "Done" under "Still open" settles whatever is older too. Further up on Today it settles one text, such as the thanks for a
+      // call that somebody promised.
+      if (text.isHandled) return null
+      if (text.isDone) continue
       const body = await open(text.body_enc)
       const isOpen = !isCourtesy(body) || (await repliesToQuestion(text))
       if (isOpen && !(await endOfText(text, since, Infinity))) return body

@@ -58,18 +58,22 @@ const prepareStatements = (db: Database) => ({
      FROM (${CLIENT_TEXT} WHERE ${UNREAD}) AS text`,
   ),
   // Only the newest text can wait again. An older one was opened before the call for good.
-  opened: db.prepare<[{ since: number; openedSince: number }], ClientText & { openedAt: number }>(
-    `SELECT * FROM (SELECT text.*, ${settledAt('opened', 'text.id')} AS openedAt FROM (${CLIENT_TEXT}
+  opened: db.prepare<[{ since: number; openedSince: number }], ClientText & { openedAt: number; isDone: number }>(
+    `SELECT * FROM (SELECT text.*, ${isSettled('item', 'text.id')} AS isDone,
+       ifnull(${settledAt('opened', 'text.id')}, ${settledAt('item', 'text.id')}) AS openedAt FROM (${CLIENT_TEXT}
        WHERE c.unread_count = 0 AND c.last_message_at > @since AND m.created_at > @since AND m.rowid = (
          SELECT rowid FROM messages WHERE conversation_id = c.id AND direction = 'inbound'
          ORDER BY created_at DESC, rowid DESC LIMIT 1)) AS text
        WHERE NOT ${isSettled('handled', 'text.id')}) WHERE openedAt > @openedSince`,
   ),
-  upTo: db.prepare<[ClientText], ClientText & { body_enc: Buffer; isDone: number }>(
+  upTo: db.prepare<
+    [ClientText & { since: number }],
+    ClientText & { body_enc: Buffer; isHandled: number; isDone: number }
+  >(
     `SELECT m.id, m.rowid AS row, m.conversation_id, @line_id AS line_id, @phone AS phone, m.created_at AS at, m.body_enc,
-       ${isSettled('handled', 'm.id')} OR ${isSettled('item', 'm.id')} AS isDone
+       ${isSettled('handled', 'm.id')} AS isHandled, ${isSettled('item', 'm.id')} AS isDone
      FROM messages m WHERE m.conversation_id = @conversation_id AND m.direction = 'inbound'
-       AND m.created_at BETWEEN @at - ${DAY_MS} AND @at ORDER BY m.created_at DESC`,
+       AND m.created_at BETWEEN min(@since, @at - ${DAY_MS}) AND @at ORDER BY m.created_at DESC`,
   ),
   text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
   known: db.prepare<[string], ClientText>(
@@ -145,12 +149,12 @@ export function createAnswersStore(getDb: () => Database) {
   return {
     unread: () => statements().unread.all(),
     /**
-     * Each client's newest text since then, if somebody opened it on this computer after `openedSince`, and it doesn't wait any
-     * more. Without those that were done since.
+     * Each client's newest text since then, if somebody opened it on this computer after `openedSince`, or was done with it there,
+     * and it doesn't wait any more. Without those that were done under "Still open".
      */
     opened: (since: number, openedSince: number) => statements().opened.all({ since, openedSince }),
-    /** This text, and what the same client wrote in the day before it. Newest first. */
-    upTo: (text: ClientText) => statements().upTo.all(text),
+    /** This text, and what the same client wrote since that time, or in the day before it. Newest first. */
+    upTo: (text: ClientText, since: number) => statements().upTo.all({ ...text, since }),
     unreadText: (id: string) => statements().text.get(id) ?? null,
     /** Texts that wait for nobody only because their numbers are blocked, the newest first. */
     ofBlocked: (): ClientText[] =>

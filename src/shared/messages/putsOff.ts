@@ -14,7 +14,7 @@ const FOLLOWS = [
   /let (?!you|me|us)(?:\w+ ){1,3}know|tell (?!you|me|us)|(?:talk|speak) (?:to|with) (?!you)|ask(?! (?:you|for|about)\b)/,
   /(?:pass|forward|run) (?:it|this|that|your)|make sure (?:that )?\w+ (?:sees|gets|knows|hears|calls)/,
   // Somebody looks first.
-  /check(?! (?:you )?in\b|\.\.\.|…)|look (?!forward|at your)|see (?:if|what|when|whether)|find (?:out|you|an?|some)/,
+  /(?:double-)?check(?! (?:you )?in\b|\.\.\.|…)|look (?!forward|at your)|see (?:if|what|when|whether)|think|find /,
 ]
 
 const PROMISES = [
@@ -24,11 +24,12 @@ const PROMISES = [
   ),
   /\bhave (?:[\w.]+ ){1,4}?(?:call|text) you\b|\band (?:let you know|get back)\b|\byou(?:'ll| will) hear\b/,
   /(?<!for )\b(?:calling|ringing|phoning) (?:you|now)\b|\bcan (?:you|we) (?:talk|speak)\b(?! (?:to|with|about))/,
-  /\b(?:checking with|looking into|asking|getting) (?!you|better)\w/,
+  /(?<=^|[.!?]\s)call you\b|\btried (?:to (?:reach|call|ring) you|calling|your)/,
+  /\b(?:checking with|looking into|(?<!for )asking) (?!you)\w|\bgetting \w+ (?:right )?now\b/,
   /\b(?:i|we)(?:'ve| have| just) (?:(?:told|messaged|texted) (?!you)|(?:passed|forwarded) (?:it|this|that|your)|let (?!you)\w+ know)/,
 ]
 
-/** "I'm calling you now", "I'll let Dana know", or "Sam is back on Monday and will find you a time". */
+/** "I'll call you tonight", "I tried to reach you", "I'll let Dana know", or "Sam is back on Monday and will find you a time". */
 export function putsOff(body: string): boolean {
   const text = body.toLowerCase().replaceAll('’', "'")
   return PROMISES.some((promise) => promise.test(text))

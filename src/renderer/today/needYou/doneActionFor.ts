@@ -1,4 +1,5 @@
 import { markCallDone } from '#renderer/data/kept/markCallDone.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
 
 import type { NeedYouRow } from './needYouRow.ts'
@@ -38,6 +39,8 @@ export function doneActionFor({
     return action(kind, async () => {
       for (const { conversationId, until } of message.all)
         await kivo.conversations.markRead(conversationId, until, true)
+      // What the client asked before may still be open.
+      await reloadQueries(['today', 'openedTexts'])
     })
   if (kind === 'visitor' && visitor)
     return action(kind, async () => {
