@@ -279,14 +279,25 @@ test.each([
   { thanked: 'the next day', after: DAY_MS + 3 * MINUTE, openedBy: 'kivo:dana' },
 ])('a client who was promised a call and thanked for it $thanked stays open', async ({ after, openedBy }) => {
   const { db, answers, text } = practice()
-  const reads = (by: string | null) =>
-    createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + after + 1, by)
+  const reads = (by: string | null, at: number) =>
+    createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + at, by)
   text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can you call me?' })
-  reads('kivo:dana')
+  reads('kivo:dana', 1)
   text(ANA, MINUTE, { body: 'I’ll call you tonight.' })
   text(ANA, after, { direction: 'inbound', status: 'new', sender_id: null, body: 'Thank you Dana!' })
-  reads(openedBy)
+  reads(openedBy, after + 1)
   expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ body: 'Can you call me?' }])
+})
+
+test('“Done” on a text that waited again settles what was read with it', async () => {
+  const { db, answers, asks } = practice()
+  const { markRead, markUnread } = createThreadsStore(() => db)
+  asks()
+  asks(ANA, 1)
+  markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
+  markUnread(`l::${ANA}`, 0, NOON + 6)
+  markRead(`l::${ANA}`, Infinity, NOON + 7)
+  expect(await answers.openedSince(NOON - DAY_MS)).toEqual([])
 })
 
 test.each([
@@ -294,6 +305,7 @@ test.each([
   ['Yes, I’ll be there 👍🏽', true],
   ['Liked “See you on Thursday at 3.”', true],
   ['Thanks so much, Dana! ❤️', true],
+  ['Hi Dana, running 10 min late, so sorry!', true],
   ['Thank you. Goodbye', false],
   ['Questioned “See you on Thursday at 3.”', false],
   ['Ok, but I can’t do this anymore', false],

@@ -102,11 +102,13 @@ export function createAnswers(deps: AnswersDeps) {
 
   /** The words that need an answer. After them, the client may have written "ok". */
   async function openQuestion(newest: ClientText, since: FollowUpsOf, time: number): Promise<string | null> {
+    let doneAt = Infinity
     for (const text of store.upTo(newest, time)) {
-      // "Done" under "Still open" settles whatever is older too. Further up on Today it settles one text, such as the thanks for a
-      // call that somebody promised.
+      // "Done" under "Still open" settles whatever is older too. Further up on Today it settles a text and those that were read
+      // with it, but no promise that the client only thanked for.
       if (text.isHandled) return null
-      if (text.isDone) continue
+      if (text.isDone) doneAt = text.at
+      if (text.isDone || (text.openedAt ?? 0) > doneAt) continue
       const body = await open(text.body_enc)
       const isOpen = !isCourtesy(body) || (await repliesToQuestion(text))
       if (isOpen && !(await endOfText(text, since, Infinity))) return body

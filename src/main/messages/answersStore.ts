@@ -68,10 +68,11 @@ const prepareStatements = (db: Database) => ({
   ),
   upTo: db.prepare<
     [ClientText & { since: number }],
-    ClientText & { body_enc: Buffer; isHandled: number; isDone: number }
+    ClientText & { body_enc: Buffer; isHandled: number; isDone: number; openedAt: number | null }
   >(
     `SELECT m.id, m.rowid AS row, m.conversation_id, @line_id AS line_id, @phone AS phone, m.created_at AS at, m.body_enc,
-       ${isSettled('handled', 'm.id')} AS isHandled, ${isSettled('item', 'm.id')} AS isDone
+       ${isSettled('handled', 'm.id')} AS isHandled, ${isSettled('item', 'm.id')} AS isDone,
+       ${settledAt('opened', 'm.id')} AS openedAt
      FROM messages m WHERE m.conversation_id = @conversation_id AND m.direction = 'inbound'
        AND m.created_at BETWEEN min(@since, @at - ${DAY_MS}) AND @at ORDER BY m.created_at DESC`,
   ),
