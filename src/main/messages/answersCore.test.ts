@@ -7,7 +7,7 @@ import { newTextId } from '#main/lines/textIds.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
 import { putsOff } from '#shared/messages/putsOff.ts'
-import { isCourtesy } from '#shared/messages/waiting.ts'
+import { isArrival, isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
@@ -305,11 +305,16 @@ test.each([
   ['Yes, I’ll be there 👍🏽', true],
   ['Liked “See you on Thursday at 3.”', true],
   ['Thanks so much, Dana! ❤️', true],
-  ['Hi Dana, running 10 min late, so sorry!', true],
   ['Thank you. Goodbye', false],
   ['Questioned “See you on Thursday at 3.”', false],
   ['Ok, but I can’t do this anymore', false],
 ])('whether “%s” only ends an exchange: %s', (body, isOnly) => expect(isCourtesy(body)).toBe(isOnly))
+
+test.each([
+  ['Hi Dana, running 10 min late, so sorry!', true],
+  ['I’m here', true],
+  ['Running late. I can’t do this anymore', false],
+])('whether “%s” only tells of an arrival: %s', (body, isOnly) => expect(isArrival(body)).toBe(isOnly))
 
 test.each([
   ['I’m calling you now', true],

@@ -5,7 +5,7 @@ import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#share
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasTemplateWords } from '#shared/messages/moments.ts'
 import { putsOff } from '#shared/messages/putsOff.ts'
-import { endOf, FOUND_MS, isCourtesy, isQuestion, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
+import { endOf, FOUND_MS, isArrival, isCourtesy, isQuestion, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
 
@@ -110,7 +110,7 @@ export function createAnswers(deps: AnswersDeps) {
       if (text.isDone) doneAt = text.at
       if (text.isDone || (text.openedAt ?? 0) > doneAt) continue
       const body = await open(text.body_enc)
-      const isOpen = !isCourtesy(body) || (await repliesToQuestion(text))
+      const isOpen = !(isCourtesy(body) || isArrival(body)) || (await repliesToQuestion(text))
       if (isOpen && !(await endOfText(text, since, Infinity))) return body
     }
     return null

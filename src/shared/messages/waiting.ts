@@ -57,10 +57,16 @@ export const wasInVain = ({ was, outbound }: { was: FollowUp; outbound: boolean 
   outbound && (was === 'unanswered' || was === 'shortCall')
 
 const COURTESY =
-  /^(?:(?:ok(?:ay)?|(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?:,? (?!(?:and|anyway|but|bye|call|goodbye|help|no|not|still)\b)\p{L}+(?=[.,!\s]*(?:$|[👍🙏❤])))?|great|perfect|sounds good|got it|will do|see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|(?:yes,? )?i(?:['’]ll| will) be there|confirm(?:ed)?|(?:liked|loved) “[^”]*”|stop|no worries|(?:so )?sorry|(?:(?:hi|hey)(?: \p{L}+)?, )?(?:i['’]m )?(?:running (?:(?!late)\w+ ){0,3}late|on my way|here)|[👍🙏👌😊🙂❤]\uFE0F?\p{EMod}?)[\s.,!]*)+$/iu
+  /^(?:(?:ok(?:ay)?|(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?:,? (?!(?:and|anyway|but|bye|call|goodbye|help|no|not|still)\b)\p{L}+(?=[.,!\s]*(?:$|[👍🙏❤])))?|great|perfect|sounds good|got it|will do|see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|(?:yes,? )?i(?:['’]ll| will) be there|confirm(?:ed)?|(?:liked|loved) “[^”]*”|stop|no worries|[👍🙏👌😊🙂❤]\uFE0F?\p{EMod}?)[\s.,!]*)+$/iu
 
-/** Whether a text only ends an exchange, or says that the client is on their way. Whoever read it has nothing to answer. */
+/** Whether a text only ends an exchange. Whoever read it has nothing to answer. */
 export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
+
+const ARRIVAL =
+  /^(?:(?:hi|hey)(?: \p{L}+)?[,!] )?(?:sorry,? )?(?:i['’]m )?(?:running (?:\w+ ){0,3}late|on my way|here)(?:[.,!]* (?:so )?sorry)?[.!]*$/iu
+
+/** Whether a text only says that the client is late or there. In a secure chat, "I'm here" waits for an answer. */
+export const isArrival = (body: string): boolean => ARRIVAL.test(body.trim())
 
 /** Whether "Perfect" after it may agree to something, such as a time that nobody has booked yet. */
 export const isQuestion = (body: string): boolean => /\?(?:\s|$)/.test(body)
