@@ -358,8 +358,8 @@ test('a group text from elsewhere contacts nobody', async () => {
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
   const { answers, text, call } = practice()
-  const reached = async (about?: string[], textsOnly?: boolean) =>
-    ((await answers.lastContactAt(['(503) 555-0142'], 0, about, textsOnly))['(503) 555-0142'] ?? 0) - NOON
+  const reached = async (about?: string[], answersOn?: string) =>
+    ((await answers.lastContactAt(['(503) 555-0142'], 0, about, answersOn))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
   call(ANA, 2, 'answered', 20)
   expect(await reached()).toBe(-NOON)
@@ -367,13 +367,14 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect(await reached()).toBe(3)
   expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(-NOON)
   call(ANA, 4, 'answered', 300)
-  expect([await reached(), await reached(undefined, true)]).toEqual([4, 3])
+  expect([await reached(), await reached(undefined, 'l')]).toEqual([4, 3])
   text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
   expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
   text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
-  expect(await reached(undefined, true)).toBe(3)
+  expect(await reached(undefined, 'l')).toBe(3)
   text(ANA, 7, { body: 'I’m calling you now.' })
-  expect([await reached(), await reached(undefined, true)]).toEqual([7, 3])
+  expect([await reached(), await reached(undefined, 'l')]).toEqual([7, 3])
+  expect(await reached(undefined, 'other')).toBe(-NOON)
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

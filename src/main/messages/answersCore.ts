@@ -160,20 +160,20 @@ export function createAnswers(deps: AnswersDeps) {
 
   /**
    * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
-   * `about`, only texts like one of those count, and with `textsOnly` only texts that answer something. A talk on a shared phone
-   * may have been with somebody else.
+   * `about`, only texts like one of those count, and with `answersOn` only texts from that line that answer something. A talk on a
+   * shared phone may have been with somebody else.
    */
   async function lastContactAt(
     phones: readonly string[],
     earliest: number,
     about?: readonly string[],
-    textsOnly = false,
+    answersOn?: string,
   ): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
     for (const phone of phones) {
-      const talked = textsOnly ? 0 : talkedAt(since, phone, earliest)
-      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, textsOnly))
+      const talked = answersOn ? 0 : talkedAt(since, phone, earliest)
+      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, answersOn))
     }
     return times
   }
@@ -181,23 +181,28 @@ export function createAnswers(deps: AnswersDeps) {
   const talkedAt = (since: FollowUpsOf, phone: string, earliest: number, lineId?: string): number =>
     since(phone, earliest, lineId).calls.find((call) => endOf('unreached', [call]))?.at ?? 0
 
-  const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
+  /** On that line, or on all. Nobody can answer on a line that was given up. */
+  const conversationsWith = (phone: string, lineId?: string) =>
+    store.conversationsWith(
+      toE164Number(phone) ?? bareNumber(phone),
+      lineId && !deps.releasedLines().includes(lineId) ? lineId : null,
+    )
 
   /** The same for texts alone. */
   async function writtenAt(
     phone: string,
     earliest: number,
     about?: readonly string[],
-    answersOnly = false,
+    answersOn?: string,
   ): Promise<number> {
-    const texts = conversationsWith(phone)
+    const texts = conversationsWith(phone, answersOn)
       .flatMap((id) => store.writtenTo(id, earliest))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)
       const isAbout = about
         ? about.some((words) => areAlike(words, body))
-        : !hasTemplateWords(body) && !(answersOnly && putsOff(body))
+        : !hasTemplateWords(body) && !(answersOn && putsOff(body))
       if (isAbout && !(await isGroupText(text))) return text.at
     }
     return 0

@@ -129,8 +129,9 @@ const prepareStatements = (db: Database) => ({
        AND answer.sender_id IS @sender_id AND c.id <> @conversation_id AND c.line_id = @line_id LIMIT 5`,
   ),
   conversationsWith: db
-    .prepare<[string], string>(
-      'SELECT c.id FROM lines l CROSS JOIN conversations c ON c.line_id = l.id AND c.contact_phone_norm = ?',
+    .prepare<[{ phone: string; lineId: string | null }], string>(
+      `SELECT c.id FROM lines l CROSS JOIN conversations c ON c.line_id = l.id AND c.contact_phone_norm = @phone
+       WHERE l.id = ifnull(@lineId, l.id)`,
     )
     .pluck(),
   markRead: db.prepare<[string]>(`UPDATE messages SET status = 'read' WHERE id IN (SELECT value FROM json_each(?))`),
@@ -186,7 +187,7 @@ export function createAnswersStore(getDb: () => Database) {
     written: (id: string) => statements().written.get(id) ?? null,
     /** What the same person sent to others at about the same time, from the same line. */
     besides: (text: WrittenText) => statements().besides.all(text),
-    conversationsWith: (phone: string) => statements().conversationsWith.all(phone),
+    conversationsWith: (phone: string, lineId: string | null) => statements().conversationsWith.all({ phone, lineId }),
     /** Returns the lines of these texts. */
     markRead: (ids: string[]): string[] =>
       getDb().transaction(() => {

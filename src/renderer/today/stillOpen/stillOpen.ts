@@ -54,13 +54,13 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
 const wayOf = ({ kind }: OpenItem) => (kind === 'text' || kind === 'secure' ? kind : 'call')
 
 /**
- * The newest call, secure message and text of each client whom nobody has written to or talked with since, newest first. Few texts
+ * The newest call, secure message and text on each line of each client whom nobody has written to or talked with since, newest first. Few texts
  * need an answer, so they come last and stand for no call.
  */
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
-    const key = `${wayOf(item)} ${phoneKey(item.phone) || item.id}`
+    const key = `${wayOf(item)} ${item.lineId} ${phoneKey(item.phone) || item.id}`
     if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()].toSorted((one, other) => Number(one.kind === 'text') - Number(other.kind === 'text'))

@@ -8,7 +8,6 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { readCalendarSettings, readPracticeHours } from '#renderer/lines/hours/calendarSettings.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
-import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
@@ -116,14 +115,25 @@ export function useStillOpen(
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
   const oldest = Math.min(...begun.map(({ at }) => at))
-  // A call says itself whether a talk has ended the wait. On another line, it may have been with somebody who can't see the call.
-  const written = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), oldest, { textsOnly: true })
-  const known = begun.filter((item) => phonesOf(item).every(written.knows))
+  const phones = [...new Set(begun.flatMap(phonesOf))].toSorted()
+  const lineIds = [...new Set(begun.map(({ lineId }) => lineId))].toSorted()
+  // A call says itself whether a talk has ended the wait. Whoever answers on another line may not see what waits on this one.
+  const { data: answers = {} } = useLoad({
+    key: ['today', 'answers', oldest, lineIds, phones],
+    load: async () => {
+      const onLine = (id: string) => window.kivo.messages.lastContactAt(phones, oldest, undefined, id)
+      return Object.fromEntries(await Promise.all(lineIds.map(async (id) => [id, await onLine(id)] as const)))
+    },
+    enabled: phones.length > 0,
+    keepPrevious: true,
+    live: { signals: ['sms', 'calls', 'people'], pollMs: false },
+  })
+  const known = begun.filter((item) => phonesOf(item).every((phone) => answers[item.lineId]?.[phone] !== undefined))
   /** What is private is answered in a secure chat, where their answer counts. */
   const invitedAt = (phone: string) =>
     sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
   const open = stillOpen(known, (item) =>
-    Math.max(...phonesOf(item).flatMap((phone) => [written.lastContactAt(phone), ...invitedAt(phone)])),
+    Math.max(...phonesOf(item).flatMap((phone) => [answers[item.lineId]?.[phone] ?? 0, ...invitedAt(phone)])),
   )
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
