@@ -2,6 +2,7 @@ import './messagesList.css'
 import { Input, Select } from 'antd'
 import { memo, useMemo, useState, type ReactNode } from 'react'
 
+import { namesOfSeveral } from '#renderer/data/clients/namesOfSeveral.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { placeOf } from '#renderer/data/kept/keptPlaces.ts'
 import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
@@ -23,7 +24,6 @@ import { ConversationRow } from './ConversationRow.tsx'
 import {
   earlierOwner,
   itemsOfTab,
-  namesOfSeveral,
   searchItems,
   shownName,
   type MessageListItem,

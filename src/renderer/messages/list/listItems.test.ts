@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 
+import { namesOfSeveral } from '#renderer/data/clients/namesOfSeveral.ts'
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import { conversationWith } from '#renderer/messages/useConversations.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 
-import { buildListItems, earlierOwner, listTime, namesOfSeveral } from './listItems.ts'
+import { buildListItems, earlierOwner, listTime } from './listItems.ts'
 
 const NOTHING = { lineId: null, conversations: [], drafts: {}, secure: [], website: [], webDetails: {} }
 

@@ -1,7 +1,7 @@
 import { LAST_UNSENT, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
-import { samePhone, senderLabel } from '#shared/clients/phone.ts'
+import { senderLabel } from '#shared/clients/phone.ts'
 import { pastOwnerAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
 import type { ConversationPreview, ListedConversation } from '#shared/messages/messages.ts'
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
@@ -136,17 +136,6 @@ export const unreadCount = (items: MessageListItem[], linesOfOthers: ReadonlySet
 
 export const shownName = ({ title, phone }: MessageListItem, names: Record<string, string>): string =>
   title ?? names[phone] ?? senderLabel(phone)
-
-/** The names that stand for several numbers: two clients may have the same one. */
-export function namesOfSeveral(names: Record<string, string>): ReadonlySet<string> {
-  const phones = new Map<string, string>()
-  const several = new Set<string>()
-  for (const [phone, name] of Object.entries(names)) {
-    if (phones.has(name) && !samePhone(phones.get(name), phone)) several.add(name)
-    phones.set(name, phone)
-  }
-  return several
-}
 
 /** Whose the last text was, if the number has passed to somebody else since. */
 export function earlierOwner(
