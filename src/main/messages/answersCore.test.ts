@@ -330,6 +330,8 @@ test.each([
   ['I’ll have the front desk call you.', true],
   ['I’m so sorry. I’ll let Dana know right away. If you’re in danger, call 988.', true],
   ['I’ve passed your message on to Sam.', true],
+  ['I’ve asked Sam to call you.', true],
+  ['I asked Sam, and 3 works.', false],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
   ['Thanks for calling. You can call us until 5.', false],
   ['You’re booked for Friday at 2. We’ll text you a reminder the day before.', false],
