@@ -377,6 +377,9 @@ test('a client was reached when somebody wrote to them alone or talked with them
   text(ANA, 7, { body: 'I’m calling you now.' })
   expect([await reached(), await reached(undefined, 'l')]).toEqual([7, 3])
   expect(await reached(undefined, 'other')).toBe(-NOON)
+  // It was scheduled before the client wrote.
+  text(ANA, 8, { send_at: 1 })
+  expect([await reached(), await reached(undefined, 'l')]).toEqual([8, 3])
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

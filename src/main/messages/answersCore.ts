@@ -196,7 +196,7 @@ export function createAnswers(deps: AnswersDeps) {
     answersOn?: string,
   ): Promise<number> {
     const texts = conversationsWith(phone, answersOn)
-      .flatMap((id) => store.writtenTo(id, earliest))
+      .flatMap((id) => (answersOn ? store.answersTo(id, earliest) : store.writtenTo(id, earliest)))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)

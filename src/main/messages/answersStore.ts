@@ -100,6 +100,9 @@ const prepareStatements = (db: Database) => ({
   writtenTo: db.prepare<[string, number], WrittenText>(
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
   ),
+  answersTo: db.prepare<[string, number], WrittenText>(
+    `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${isReply('answer')} ORDER BY answer.created_at DESC`,
+  ),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
   refused: db.prepare<
     [{ since: number; unsentBefore: number; releasedLines: string }],
@@ -173,6 +176,8 @@ export function createAnswersStore(getDb: () => Database) {
       statements().readBefore.all(lineId, time, openedSince),
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
+    /** Of those, whatever somebody wrote after reading what the client had written. */
+    answersTo: (conversationId: string, since: number) => statements().answersTo.all(conversationId, since),
     /**
      * Texts that the service or a carrier refused, that have waited for a connection since before `unsentBefore`, or that were
      * to go out from a line that the practice has given up. Oldest first, without those that somebody dealt with here.

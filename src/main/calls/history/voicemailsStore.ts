@@ -42,7 +42,9 @@ export function createVoicemailsStore(getDb: () => Database) {
     markListened(id: string, at: number): void {
       keepSettled(getDb(), id, at)
       const callId = getDb()
-        .prepare<[number, string], string>('UPDATE voicemails SET listened_at = ? WHERE id = ? RETURNING call_id')
+        .prepare<[number, string], string>(
+          'UPDATE voicemails SET listened_at = ifnull(listened_at, ?) WHERE id = ? RETURNING call_id',
+        )
         .pluck()
         .get(at, id)
       if (callId) keepSettled(getDb(), callId, at, 'heard')

@@ -15,6 +15,8 @@ export interface OpenItem {
   at: number
   /** "mailbox": a missed call whose call back may have reached nothing else. */
   kind: 'voicemail' | 'missed' | 'mailbox' | 'secure' | 'text'
+  /** Of a voicemail that was heard. What was written before then didn't answer it. */
+  heardAt?: number
   /** Of a message in a secure chat. */
   chatId?: string
   /** Of a text. */
@@ -49,6 +51,7 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
       lineId: call.line_id,
       at: call.created_at,
       kind: kindOfItem(call),
+      ...(call.ended_by === 'opened' && call.heard_at && { heardAt: call.heard_at }),
     }))
 
 const wayOf = ({ kind }: OpenItem) => (kind === 'text' || kind === 'secure' ? kind : 'call')
@@ -61,7 +64,7 @@ export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: Open
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
     const key = `${wayOf(item)} ${item.lineId} ${phoneKey(item.phone) || item.id}`
-    if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
+    if (lastContactAt(item) <= (item.heardAt ?? item.at) && !newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()].toSorted((one, other) => Number(one.kind === 'text') - Number(other.kind === 'text'))
 }
