@@ -57,8 +57,8 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
 const wayOf = ({ kind }: OpenItem) => (kind === 'text' || kind === 'secure' ? kind : 'call')
 
 /**
- * The newest call, secure message and text on each line of each client whom nobody has written to or talked with since, newest first. Few texts
- * need an answer, so they come last and stand for no call.
+ * Clients whom nobody has written to or talked with since: on each line their newest call, secure message and text, newest first.
+ * Few texts need an answer, so they come last and stand for no call.
  */
 export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
