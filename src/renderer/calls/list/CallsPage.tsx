@@ -11,6 +11,7 @@ import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { tabCounts, type CallsTab } from '#renderer/calls/model/callList.ts'
 import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { tellApart } from '#renderer/data/clients/tellApart.ts'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
@@ -86,6 +87,14 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   const nameOf = useCallback(
     ({ phone, call }: CallItem) => ownersNameAt(owners, phone, call.created_at, names[phone]) ?? undefined,
     [owners, names],
+  )
+  const named = useMemo(() => tellApart(names), [names])
+  const listedAs = useCallback(
+    (item: CallItem) => {
+      const name = nameOf(item)
+      return name && named(name, item.phone)
+    },
+    [nameOf, named],
   )
   const blocked = useBlockedTab({ log, list, items, names, lineName, admin, now, reloadCalls })
 
@@ -177,7 +186,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
         items={items}
         tab={tab}
         search={search}
-        nameOf={nameOf}
+        nameOf={listedAs}
         lineText={lineText}
         blockedPerDay={blocked.perDay}
         selectedId={selected?.call.id}

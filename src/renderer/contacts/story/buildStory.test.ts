@@ -64,6 +64,17 @@ test('where two contacts shared a phone, the story says that either may have cal
   expect(rows.slice(0, 2).map(({ title }) => title)).toEqual(['Maya or Lena texted', 'Maya or Lena called'])
 })
 
+test('partners on one contact are told apart by their phones', () => {
+  const other = '+15035550157'
+  const contact = testContact({ phones: [TEST_PHONE, other] })
+  const calls = [testCall({ id: 'hers', created_at: 1 }), testCall({ id: 'his', created_at: 2, from_number: other })]
+  const rows = story({ contact, wasTheirs: wasTheirsOf(contact, []), calls })
+  expect(rows.slice(0, 2)).toMatchObject([
+    { sub: '(503) 555-0157 · Front desk line' },
+    { sub: '(503) 555-0142 · Front desk line' },
+  ])
+})
+
 test('a call that still rings is neither answered nor unanswered', () => {
   const call = { direction: 'outbound', to_number: TEST_PHONE } as const
   const calls = [

@@ -6,6 +6,7 @@ import { appointmentPath, conversationPath } from '#renderer/frame/shell/navigat
 import { callPath, type CallHistoryRow, type VoicemailRecord } from '#shared/calls/callHistory.ts'
 import { kindOf, remoteNumber } from '#shared/calls/callKind.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import type { WasTheirs } from '#shared/clients/phoneOwners.ts'
 import type { DecryptedMessage } from '#shared/messages/messages.ts'
 import { dayOffset, otherClock } from '#shared/time/day.ts'
@@ -182,6 +183,8 @@ export function namesOn(
 export function buildStory(input: StoryInput): StoryRow[] {
   const { wasTheirs, texts, visits, lineName, crisisInBlock } = input
   const whoUsed = (number: string, at: number) => namesOn(input, number, at)
+  // Partners, or both parents, may be on one contact, and what one of them wrote isn't for the other.
+  const withPhone = (number: string, sub: string) => dots(input.contact.phones.length > 1 && formatPhone(number), sub)
   const calls = input.calls.filter((call) => wasTheirs(remoteNumber(call), call.created_at))
   const voicemails = input.voicemails.filter(({ from_number, created_at }) => wasTheirs(from_number, created_at))
 
@@ -197,13 +200,14 @@ export function buildStory(input: StoryInput): StoryRow[] {
     .map((call): StoryRow => {
       const words = callWords(call, whoUsed(remoteNumber(call), call.created_at), lineName(call.line_id))
       const attention = call.waits === 'missed' || call.waits === 'voicemail'
-      return { key: `c:${call.id}`, at: call.created_at, ...words, attention, link: callPath(call.id) }
+      const sub = withPhone(remoteNumber(call), words.sub)
+      return { key: `c:${call.id}`, at: call.created_at, ...words, sub, attention, link: callPath(call.id) }
     })
   const voicemailRows = messages.map(({ id, call_id, line_id, from_number, created_at }): StoryRow => ({
     key: `v:${id}`,
     at: created_at,
     title: `${whoUsed(from_number, created_at) || 'They'} left a voicemail`,
-    sub: lineName(line_id),
+    sub: withPhone(from_number, lineName(line_id)),
     icon: 'voicemail',
     attention: waiting.has(call_id),
     link: `/calls?tab=voicemail${call_id && `&call=${encodeURIComponent(call_id)}`}`,
@@ -212,7 +216,10 @@ export function buildStory(input: StoryInput): StoryRow[] {
   const rows = [
     ...callRows,
     ...voicemailRows,
-    ...texts.map((text) => textRow(text, whoUsed(text.phone, text.created_at))),
+    ...texts.map((text) => {
+      const row = textRow(text, whoUsed(text.phone, text.created_at))
+      return { ...row, sub: withPhone(text.phone, row.sub) }
+    }),
     ...visits.flatMap((visit) => visitRows(visit, input)),
     ...(input.faxes ?? []),
     ...addedRows(input),

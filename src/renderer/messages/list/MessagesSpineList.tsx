@@ -2,15 +2,13 @@ import './messagesList.css'
 import { Input, Select } from 'antd'
 import { memo, useMemo, useState, type ReactNode } from 'react'
 
-import { namesOfSeveral } from '#renderer/data/clients/namesOfSeveral.ts'
+import { tellApart } from '#renderer/data/clients/tellApart.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { placeOf } from '#renderer/data/kept/keptPlaces.ts'
 import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
-import { formatPhone } from '#shared/clients/phone.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
-import { dots } from '#shared/values/words.ts'
 import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -132,11 +130,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
   const owners = usePastOwners()
   const items = useMemo(() => itemsOfTab(allItems, tab), [allItems, tab])
   const found = useMemo(() => searchItems(items, query, names), [items, query, names])
-  const several = useMemo(() => namesOfSeveral(names), [names])
-  function nameOf(item: MessageListItem): string {
-    const name = shownName(item, names)
-    return dots(name, several.has(name) && formatPhone(item.phone))
-  }
+  const named = useMemo(() => tellApart(names), [names])
 
   if (items.length === 0) {
     if (load.loading) return <SkeletonList label="Loading messages" />
@@ -174,7 +168,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
         {(item) => (
           <ConversationRow
             item={item}
-            name={nameOf(item)}
+            name={named(shownName(item, names), item.phone)}
             earlier={earlierOwner(item, owners)}
             lineName={lines.length > 1 ? lineName(lines.find(({ id }) => id === item.lineId)) : undefined}
             today={today}

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 
-import { namesOfSeveral } from '#renderer/data/clients/namesOfSeveral.ts'
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import { conversationWith } from '#renderer/messages/useConversations.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
@@ -36,16 +35,6 @@ test('a text is never put into the mouth of whoever has the number now', () => {
     'Someone else',
     undefined,
   ])
-})
-
-test('clients with the same name are told apart, and one number written in two ways is one client', () => {
-  const names = {
-    '+15035550142': 'Maya Chen',
-    '5035550142': 'Maya Chen',
-    '+15035550157': 'Jo Ellis',
-    '+15035550158': 'Jo Ellis',
-  }
-  expect([...namesOfSeveral(names)]).toEqual(['Jo Ellis'])
 })
 
 test('the line filter leaves website chats alone, and an empty one is never listed', () => {

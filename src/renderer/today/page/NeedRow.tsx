@@ -61,7 +61,8 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   const { names } = context
   if (kind === 'secure') return secureChatTitle(secure?.phone && names.saved(secure.phone, secure.invitedAt), phone)
   if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
-  if (kind === 'message' || kind === 'optout') return names.saved(phone, at) ?? senderLabel(phone)
+  if (kind === 'message' || kind === 'optout')
+    return names.saved(phone, at) ? names.person(phone, at) : senderLabel(phone)
   if (kind === 'visitor')
     return (
       visitorTitle(visitor?.name, phone && names.saved(phone, at)) ??

@@ -1,4 +1,4 @@
-import { namesOfSeveral } from '#renderer/data/clients/namesOfSeveral.ts'
+import { tellApart } from '#renderer/data/clients/tellApart.ts'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { callerShutText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
@@ -9,12 +9,11 @@ import { lineName } from '#renderer/messages/texting/lineName.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
-import { dots } from '#shared/values/words.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
   const saved = useContactNames(phones)
-  const several = namesOfSeveral(saved)
+  const named = tellApart(saved)
   const owners = usePastOwners()
   const { lines: shutLines } = useShutLines()
   const multiPractice = useMultiPractice()
@@ -29,7 +28,7 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
     /** With the number where it tells two parents apart. */
     person(phone: string, at: number) {
       const name = ownersNameAt(owners, phone, at, saved[phone])
-      return name ? dots(name, several.has(name) && formatPhone(phone)) : formatPhone(phone)
+      return name ? named(name, phone) : formatPhone(phone)
     },
     reach: (phone: string, at: number) => phoneNowOf(owners, phone, at),
     /** Why a row names no caller. */
