@@ -71,10 +71,11 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   const caller = knownBy(row, context)
   if (!caller) return callback?.email ?? 'A caller'
   const name = names.person(caller, at)
+  const saved = names.saved(caller, at) ?? name
   const calledFrom = kind === 'callback' && callback?.calledFrom && names.saved(callback.calledFrom, at)
-  if (!calledFrom || calledFrom.includes(name)) return name
+  if (!calledFrom || calledFrom.includes(saved)) return name
   // Either of two clients may have asked, when the call came from one's phone and is wanted at the other's.
-  return name.split(' or ').includes(calledFrom) ? calledFrom : `${name} or ${calledFrom}`
+  return saved.split(' or ').includes(calledFrom) ? calledFrom : `${name} or ${calledFrom}`
 }
 
 /** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */

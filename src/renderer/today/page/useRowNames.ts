@@ -1,3 +1,5 @@
+import { useMemo } from 'react'
+
 import { tellApart } from '#renderer/data/clients/tellApart.ts'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
@@ -6,6 +8,8 @@ import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
+import { useConversationNames } from '#renderer/messages/useConversationNames.ts'
+import { NO_CONVERSATIONS, useConversations } from '#renderer/messages/useConversations.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
@@ -13,7 +17,9 @@ import { ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
   const saved = useContactNames(phones)
-  const named = tellApart(saved)
+  // Once one parent has been answered, the other's row still needs the number.
+  const texted = useConversationNames(useConversations().data ?? NO_CONVERSATIONS)
+  const named = useMemo(() => tellApart({ ...texted, ...saved }), [texted, saved])
   const owners = usePastOwners()
   const { lines: shutLines } = useShutLines()
   const multiPractice = useMultiPractice()

@@ -58,7 +58,8 @@ export function useToday(shell: ShellProps) {
     ...aiRows.map(({ phone }) => phone),
     ...stillOpen.map(({ phone }) => phone),
   ]
-  const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
+  const callers = (data.calls ?? []).map(({ from_number }) => from_number)
+  const names = useRowNames(shell, [...phones, ...callers, ...visits.map(({ item }) => item.clientPhone)])
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
   const inquiries = useInquiryRows(context)
