@@ -332,6 +332,8 @@ test.each([
   ['I’ve passed your message on to Sam.', true],
   ['I’ve asked Sam to call you.', true],
   ['I asked Sam, and 3 works.', false],
+  ['I left Sam a note.', true],
+  ['I’ve sent the note to your school.', false],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
   ['Thanks for calling. You can call us until 5.', false],
   ['You’re booked for Friday at 2. We’ll text you a reminder the day before.', false],

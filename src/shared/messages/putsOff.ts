@@ -8,7 +8,7 @@ const BEGINS =
 const FOLLOWS = [
   // The client hears more.
   /get back|be with you (?:soon|shortly|in)|in touch|reach out|contact you|(?<!(?:an?|the|your) )follow up|reply|respond|answer(?! (?:any|your))/,
-  /let you know(?! if (?:any|some|i'm))|give you a (?:call|ring)|(?:send|get|give) you (?:some|a few) (?:times|dates|options)/,
+  /let you know(?! if (?:any|some|i'm))|give you a (?:call|ring)|(?:send|get|give) you (?:some|a few) (?:times|dates|options)(?!:)/,
   /(?:call|ring|phone|text|message|write|email)(?! (?:you (?:an?|the|your|if|when it|directions)|an?|the|your|it|in your|me|us|that)\b)/,
   // A colleague hears of it.
   /let (?!you|me|us)(?:\w+ ){1,3}know|tell (?!you|me|us)|(?:talk|speak) (?:to|with) (?!you)|ask(?! (?:you|for|about)\b)/,
@@ -27,7 +27,8 @@ const PROMISES = [
   /(?<=^|[.!?]\s)call you\b|\btried (?:to (?:reach|call|ring) you|calling|your)/,
   /\b(?:checking with|looking into|(?<!for )asking) (?!you)\w|\bgetting \w+ (?:right )?now\b/,
   /\basked (?!you|me|us)(?:\w+ ){1,3}to (?:call|text|email|write|contact|get|reach)\b/,
-  /\b(?:gave|given|left|sent) (?!you|me|us)(?:\w+ ){1,3}(?:message|note|number)\b/,
+  // "I've sent the note to your school" is an answer.
+  /\b(?:gave|given|left|sent) (?:(?!(?:you|me|us)\b)\w+ ){0,3}?(?:a message|(?<=left .*)a note|(?<!to )your (?:message|number))\b/,
   /\b(?:i|we)(?:'ve| have| just) (?:(?:told|messaged|texted) (?!you)|(?:passed|forwarded) (?:it|this|that|your)|let (?!you)\w+ know)/,
 ]
 
