@@ -20,3 +20,9 @@ export function newTextId(writtenAt: number, isReply = true): string {
 /** Whether a row of `messages`, "sms_out_" and such an id, went out well after that time, so that it answers nobody. */
 export const answersNobody = (text: string) => `(substr(${text}.id, 9, 8) || substr(${text}.id, 18, 4)
   BETWEEN printf('%012x', ${text}.created_at - ${LONGEST_WAIT_MS}) AND printf('%012x', ${text}.created_at - ${PROMPT_MS}))`
+
+/** Up to when the writer of a row of `messages`, which went out at that time, had read what the client wrote. */
+export function readUpTo({ id, at }: { id: string; at: number }): number {
+  const time = Number.parseInt(id.slice(8, 16) + id.slice(17, 21), 16)
+  return time >= at - LONGEST_WAIT_MS && time <= at - PROMPT_MS ? time : at
+}

@@ -361,7 +361,7 @@ test('a group text from elsewhere contacts nobody', async () => {
 })
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
-  const { answers, text, call } = practice()
+  const { db, answers, text, call } = practice()
   const reached = async (about?: string[], answersOn?: string) =>
     ((await answers.lastContactAt(['(503) 555-0142'], 0, about, answersOn))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
@@ -382,6 +382,14 @@ test('a client was reached when somebody wrote to them alone or talked with them
   // It was scheduled before the client wrote.
   text(ANA, 8, { send_at: 1 })
   expect([await reached(), await reached(undefined, 'l')]).toEqual([8, 3])
+  // This one was written at night, after reading them, to go out in the morning.
+  text(ANA, 600 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + 9)}` })
+  expect(await reached(undefined, 'l')).toBe(9)
+  // Whoever called a line that can't text is answered from another.
+  db.exec(
+    "INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('voice', '', '', '', 0)",
+  )
+  expect(await reached(undefined, 'voice')).toBe(9)
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

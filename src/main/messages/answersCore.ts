@@ -1,5 +1,6 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { readUpTo } from '#main/lines/textIds.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
@@ -181,7 +182,7 @@ export function createAnswers(deps: AnswersDeps) {
   const talkedAt = (since: FollowUpsOf, phone: string, earliest: number, lineId?: string): number =>
     since(phone, earliest, lineId).calls.find((call) => endOf('unreached', [call]))?.at ?? 0
 
-  /** On that line, or on all. Nobody can answer on a line that was given up. */
+  /** On that line, or on all. Nobody can answer on a line that was given up, or can't text. */
   const conversationsWith = (phone: string, lineId?: string) =>
     store.conversationsWith(
       toE164Number(phone) ?? bareNumber(phone),
@@ -195,15 +196,16 @@ export function createAnswers(deps: AnswersDeps) {
     about?: readonly string[],
     answersOn?: string,
   ): Promise<number> {
+    const timeOf = (text: WrittenText) => (answersOn ? readUpTo(text) : text.at)
     const texts = conversationsWith(phone, answersOn)
       .flatMap((id) => (answersOn ? store.answersTo(id, earliest) : store.writtenTo(id, earliest)))
-      .toSorted((one, other) => other.at - one.at)
+      .toSorted((one, other) => timeOf(other) - timeOf(one))
     for (const text of texts) {
       const body = await open(text.body_enc)
       const isAbout = about
         ? about.some((words) => areAlike(words, body))
         : !hasTemplateWords(body) && !(answersOn && putsOff(body))
-      if (isAbout && !(await isGroupText(text))) return text.at
+      if (isAbout && !(await isGroupText(text))) return timeOf(text)
     }
     return 0
   }

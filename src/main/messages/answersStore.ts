@@ -101,7 +101,8 @@ const prepareStatements = (db: Database) => ({
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
   ),
   answersTo: db.prepare<[string, number], WrittenText>(
-    `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${isReply('answer')} ORDER BY answer.created_at DESC`,
+    `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')}
+       AND (answer.send_at IS NOT NULL) = ${answersNobody('answer')}`,
   ),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
   refused: db.prepare<
@@ -134,7 +135,7 @@ const prepareStatements = (db: Database) => ({
   conversationsWith: db
     .prepare<[{ phone: string; lineId: string | null }], string>(
       `SELECT c.id FROM lines l CROSS JOIN conversations c ON c.line_id = l.id AND c.contact_phone_norm = @phone
-       WHERE l.id = ifnull(@lineId, l.id)`,
+       WHERE l.id = ifnull(@lineId, l.id) OR EXISTS (SELECT 1 FROM lines WHERE id = @lineId AND sms_enabled = 0)`,
     )
     .pluck(),
   markRead: db.prepare<[string]>(`UPDATE messages SET status = 'read' WHERE id IN (SELECT value FROM json_each(?))`),
@@ -176,7 +177,7 @@ export function createAnswersStore(getDb: () => Database) {
       statements().readBefore.all(lineId, time, openedSince),
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
-    /** Of those, whatever somebody wrote after reading what the client had written. */
+    /** Of those, what was written in the conversation while online, at once or for later. In no order. */
     answersTo: (conversationId: string, since: number) => statements().answersTo.all(conversationId, since),
     /**
      * Texts that the service or a carrier refused, that have waited for a connection since before `unsentBefore`, or that were
