@@ -333,6 +333,7 @@ test.each([
   ['I’ve asked Sam to call you.', true],
   ['I asked Sam, and 3 works.', false],
   ['I left Sam a note.', true],
+  ['Saw you called, I’m in session.', true],
   ['I’ve sent the note to your school.', false],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
   ['Thanks for calling. You can call us until 5.', false],
@@ -362,8 +363,8 @@ test('a group text from elsewhere contacts nobody', async () => {
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
   const { db, answers, text, call } = practice()
-  const reached = async (about?: string[], answersOn?: string) =>
-    ((await answers.lastContactAt(['(503) 555-0142'], 0, about, answersOn))['(503) 555-0142'] ?? 0) - NOON
+  const reached = async (about?: string[], answersOn?: string, elsewhere?: boolean) =>
+    ((await answers.lastContactAt(['(503) 555-0142'], 0, about, answersOn, elsewhere))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
   call(ANA, 2, 'answered', 20)
   expect(await reached()).toBe(-NOON)
@@ -385,11 +386,13 @@ test('a client was reached when somebody wrote to them alone or talked with them
   // This one was written at night, after reading them, to go out in the morning.
   text(ANA, 600 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + 9)}` })
   expect(await reached(undefined, 'l')).toBe(9)
+  text(ANA, 10, { sender_id: null })
+  expect([await reached(undefined, 'l'), await reached(undefined, 'l', true)]).toEqual([10, 9])
   // Whoever called a line that can't text is answered from another.
   db.exec(
     "INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('voice', '', '', '', 0)",
   )
-  expect(await reached(undefined, 'voice')).toBe(9)
+  expect(await reached(undefined, 'voice')).toBe(10)
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

@@ -161,20 +161,21 @@ export function createAnswers(deps: AnswersDeps) {
 
   /**
    * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
-   * `about`, only texts like one of those count, and with `answersOn` only texts from that line that answer something. A talk on a
-   * shared phone may have been with somebody else.
+   * `about`, only texts like one of those count, and with `answersOn` only texts from that line that answer something, with
+   * `elsewhere` those from other computers. A talk on a shared phone may have been with somebody else.
    */
   async function lastContactAt(
     phones: readonly string[],
     earliest: number,
     about?: readonly string[],
     answersOn?: string,
+    elsewhere = false,
   ): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
     for (const phone of phones) {
       const talked = answersOn ? 0 : talkedAt(since, phone, earliest)
-      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, answersOn))
+      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, answersOn, elsewhere))
     }
     return times
   }
@@ -195,10 +196,12 @@ export function createAnswers(deps: AnswersDeps) {
     earliest: number,
     about?: readonly string[],
     answersOn?: string,
+    elsewhere = false,
   ): Promise<number> {
     const timeOf = (text: WrittenText) => (answersOn ? readUpTo(text) : text.at)
     const texts = conversationsWith(phone, answersOn)
       .flatMap((id) => (answersOn ? store.answersTo(id, earliest) : store.writtenTo(id, earliest)))
+      .filter(({ sender_id }) => !elsewhere || sender_id !== null)
       .toSorted((one, other) => timeOf(other) - timeOf(one))
     for (const text of texts) {
       const body = await open(text.body_enc)

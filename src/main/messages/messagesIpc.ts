@@ -73,8 +73,10 @@ export const messageHandlers: HandlersOf<{
       since: z.number(),
       about: several.optional(),
       answersOn: z.string().optional(),
+      elsewhere: z.boolean().optional(),
     }),
-    ({ phones, since, about, answersOn }) => messagesService.lastContactAt(phones, since, about, answersOn),
+    ({ phones, since, about, answersOn, elsewhere }) =>
+      messagesService.lastContactAt(phones, since, about, answersOn, elsewhere),
   ),
   MESSAGES_OPENED_SINCE: checked(z.number(), (time) => messagesService.openedSince(time)),
   MESSAGES_UNREACHED: () => messagesService.unreachedByTexts(),

@@ -93,15 +93,17 @@ export const messages = {
   })).gives<string>(),
   /**
    * By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. With `about`,
-   * only texts like one of those count, and with `answersOn` only texts from that line that answer something.
+   * only texts like one of those count, and with `answersOn` only texts from that line that answer something, with
+   * `elsewhere` those from other computers.
    */
   lastContactAt: call(
     'MESSAGES_LAST_CONTACT_AT',
-    (phones: string[], since: number = 0, about?: string[], answersOn?: string) => ({
+    (phones: string[], since: number = 0, about?: string[], answersOn?: string, elsewhere?: boolean) => ({
       phones,
       since,
       about,
       answersOn,
+      elsewhere,
     }),
   ).gives<Record<string, number>>(),
   openedSince: call('MESSAGES_OPENED_SINCE', asGiven<number>).gives<OpenedText[]>(),

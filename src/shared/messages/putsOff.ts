@@ -25,6 +25,7 @@ const PROMISES = [
   /\bhave (?:[\w.]+ ){1,4}?(?:call|text) you\b|\band (?:let you know|get back)\b|\byou(?:'ll| will) hear\b/,
   /(?<!for )\b(?:calling|ringing|phoning) (?:you|now)\b|\bcan (?:you|we) (?:talk|speak)\b(?! (?:to|with|about))/,
   /(?<=^|[.!?]\s)call you\b|\btried (?:to (?:reach|call|ring) you|calling|your)/,
+  /\bi'm (?:in (?:an? )?(?:meeting|session)|with (?:a|another) client)\b/,
   /\b(?:checking with|looking into|(?<!for )asking) (?!you)\w|\bgetting \w+ (?:right )?now\b/,
   /\basked (?!you|me|us)(?:\w+ ){1,3}to (?:call|text|email|write|contact|get|reach)\b/,
   // "I've sent the note to your school" is an answer.

@@ -77,19 +77,28 @@ export function useStillOpen(
   const { data: answers = {} } = useLoad({
     key: ['today', 'answers', oldest, lineIds, phones],
     load: async () => {
-      const onLine = (id: string) => window.kivo.messages.lastContactAt(phones, oldest, undefined, id)
-      return Object.fromEntries(await Promise.all(lineIds.map(async (id) => [id, await onLine(id)] as const)))
+      const onLine = (id: string, elsewhere: boolean) =>
+        window.kivo.messages.lastContactAt(phones, oldest, undefined, id, elsewhere)
+      const ofLine = async (id: string) =>
+        [id, { all: await onLine(id, false), elsewhere: await onLine(id, true) }] as const
+      return Object.fromEntries(await Promise.all(lineIds.map(ofLine)))
     },
     enabled: phones.length > 0,
     keepPrevious: true,
     live: { signals: ['sms', 'calls', 'people'], pollMs: false },
   })
-  const known = begun.filter((item) => phonesOf(item).every((phone) => answers[item.lineId]?.[phone] !== undefined))
+  const known = begun.filter((item) => phonesOf(item).every((phone) => answers[item.lineId]?.all[phone] !== undefined))
   /** What is private is answered in a secure chat, where their answer counts. */
   const invitedAt = (phone: string) =>
     sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
-  const open = stillOpen(known, (item) =>
-    Math.max(...phonesOf(item).flatMap((phone) => [answers[item.lineId]?.[phone] ?? 0, ...invitedAt(phone)])),
+  const open = stillOpen(known, (item, elsewhere) =>
+    Math.max(
+      ...phonesOf(item).flatMap((phone) =>
+        elsewhere
+          ? (answers[item.lineId]?.elsewhere[phone] ?? 0)
+          : [answers[item.lineId]?.all[phone] ?? 0, ...invitedAt(phone)],
+      ),
+    ),
   )
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
