@@ -10,16 +10,18 @@ const LONGEST_WAIT_MS = 7 * DAY_MS
 /**
  * A random UUID whose first 12 digits are a time up to which the writer had read what the client wrote: when the text was
  * written, or an hour before if that wasn't in the conversation. From the service, the practice's other computers only
- * learn when it went out.
+ * learn when it went out. An offer that waits for the morning has no such time: nobody had read anything for it.
  */
-export function newTextId(writtenAt: number, isReply = true): string {
+export function newTextId(writtenAt: number, isReply = true, isScheduled = false): string {
+  if (isScheduled && !isReply) return randomUUID()
   const time = (isReply ? writtenAt : writtenAt - HOUR_MS).toString(16).padStart(12, '0')
   return `${time.slice(0, 8)}-${time.slice(8)}${randomUUID().slice(13)}`
 }
 
-/** Whether a row of `messages`, "sms_out_" and such an id, went out well after that time, so that it answers nobody. */
-export const answersNobody = (text: string) => `(substr(${text}.id, 9, 8) || substr(${text}.id, 18, 4)
-  BETWEEN printf('%012x', ${text}.created_at - ${LONGEST_WAIT_MS}) AND printf('%012x', ${text}.created_at - ${PROMPT_MS}))`
+/** Whether a row of `messages`, "sms_out_" and such an id, went out well after that time, and that time is after `since`. */
+export const wentOutLater = (text: string, since = `${text}.created_at - ${LONGEST_WAIT_MS}`) =>
+  `(substr(${text}.id, 9, 8) || substr(${text}.id, 18, 4)
+  BETWEEN printf('%012x', ${since}) AND printf('%012x', ${text}.created_at - ${PROMPT_MS}))`
 
 /** Up to when the writer of a row of `messages`, which went out at that time, had read what the client wrote. */
 export function readUpTo({ id, at }: { id: string; at: number }): number {

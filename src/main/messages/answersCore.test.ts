@@ -100,6 +100,17 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
   { what: 'one that the service sent', happens: ({ text }) => text(ANA, MINUTE, { sender_id: SERVICE }), ends: false },
   { what: 'a reminder', happens: ({ text }) => text(ANA, MINUTE, { automatic: 'appointment_reminder' }), ends: false },
   { what: 'a scheduled text', happens: ({ text }) => text(ANA, MINUTE, { send_at: 1 }), ends: false },
+  {
+    what: 'one that was written after it, and scheduled',
+    happens: ({ text }) => text(ANA, 9 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + MINUTE)}` }),
+    ends: true,
+  },
+  {
+    what: 'an offer that waited for the morning',
+    happens: ({ text }) =>
+      text(ANA, 600 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + 90 * MINUTE, false, true)}` }),
+    ends: false,
+  },
   { what: 'one that never went out', happens: ({ text }) => text(ANA, MINUTE, { status: 'rejected' }), ends: false },
   { what: 'one that crossed it', happens: ({ text }) => text(ANA, 2000), ends: false },
   {

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { forgetSettled, isSettled, keepSettled, settledAt, settledIds } from '#main/lines/feed/settledStore.ts'
-import { answersNobody } from '#main/lines/textIds.ts'
+import { wentOutLater } from '#main/lines/textIds.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 /** The sender of a text that the service sent by itself. A text that was written on this computer has none. */
@@ -17,7 +17,7 @@ const IS_WRITTEN = (text: string) =>
  * offline, or outside the conversation.
  */
 export const isReply = (text: string): string =>
-  `${IS_WRITTEN(text)} AND ${text}.send_at IS NULL AND NOT ${answersNobody(text)}`
+  `${IS_WRITTEN(text)} AND ${text}.send_at IS NULL AND NOT ${wentOutLater(text)}`
 
 /** Texts from one person to several clients within this time may be a group text. */
 export const GROUP_TEXT_MS = 10_000
@@ -95,14 +95,16 @@ const prepareStatements = (db: Database) => ({
   // the sender of the others.
   repliesTo: db.prepare<[ClientText & { since: number }], WrittenText>(
     `${WRITTEN_TEXT} WHERE answer.conversation_id = @conversation_id AND answer.created_at > @since
-       AND (answer.rowid > @row OR answer.sender_id IS NOT NULL) AND ${isReply('answer')} ORDER BY answer.created_at`,
+       AND (answer.rowid > @row OR answer.sender_id IS NOT NULL) AND (${isReply('answer')}
+         OR ${IS_WRITTEN('answer')} AND answer.send_at IS NOT NULL AND ${wentOutLater('answer', '@since')})
+     ORDER BY answer.created_at`,
   ),
   writtenTo: db.prepare<[string, number], WrittenText>(
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
   ),
   answersTo: db.prepare<[string, number], WrittenText>(
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')}
-       AND (answer.send_at IS NOT NULL) = ${answersNobody('answer')}`,
+       AND (answer.send_at IS NOT NULL) = ${wentOutLater('answer')}`,
   ),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
   refused: db.prepare<

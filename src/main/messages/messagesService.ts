@@ -188,7 +188,7 @@ export const messagesService = {
   ...createThreads({ ...deps, changes, repairText: textFeed.repairText }),
   ...createSendTexts({
     ...deps,
-    newId: (isReply) => newTextId(now(), isReply),
+    newId: (isReply, isScheduled) => newTextId(now(), isReply, isScheduled),
     textSent,
     unreached: retryTexts.catchUpAfterOutage,
   }),

@@ -32,7 +32,7 @@ export interface SendTextsDeps {
   /** The service is out of reach, overloaded or broken, and nothing else may tell when it is back. */
   unreached: () => void
   now: () => number
-  newId: (isReply: boolean) => string
+  newId: (isReply: boolean, isScheduled: boolean) => string
   warn: LogEvent
 }
 
@@ -113,7 +113,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     { createdAt, isCurrent }: { createdAt: number; isCurrent: () => boolean },
   ): Promise<Outgoing> {
     const { mediaUrls, fileIds } = intent
-    const text = { id: textId(deps.newId(intent.isReply)), ...intent }
+    const text = { id: textId(deps.newId(intent.isReply, intent.sendAt !== null)), ...intent }
     const bodyEnc = await fields.encryptField(practiceId, intent.body)
     // Stored with an attachment count of 0, so that no thread mistakes the URLs for the pictures.
     const media =
