@@ -24,6 +24,8 @@ export interface MessageRowProps {
 
 export function MessageRow(props: MessageRowProps) {
   const { label, title, dot, time, children, unread = false, current, onClick, onFocus } = props
+  // A long name is cut off before the number that tells two parents apart.
+  const [, name = title, number] = /^(.+) (· \(\d+\) [\d-]+)$/.exec(title) ?? []
   return (
     <button
       type="button"
@@ -45,8 +47,9 @@ export function MessageRow(props: MessageRowProps) {
             /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number',
           )}
         >
-          {title}
+          {name}
         </span>
+        {number && <span className="kivo-message-row__title kivo-message-row__title--after">{number}</span>}
         <span className="kivo-text-caption kivo-message-row__time">{time}</span>
       </span>
       <span className="kivo-text-cut kivo-message-row__preview" aria-hidden>
