@@ -17,6 +17,13 @@ const FOLLOWS = [
   /(?:double-)?check(?! (?:you )?in\b|\.\.\.|…)|look (?!forward|at your)|see (?:if|what|when|whether)|think|find /,
 ]
 
+/** A colleague has heard of it. */
+const TOLD = [
+  /(?<!\byou )\b(?:told|messaged|texted|notified) (?!you|me|us)/,
+  /\b(?:passed|forwarded) (?:it|this|that|your (?:message|question|request))\b|\bsent (?:this|your message) (?:on |over )?to (?!you)/,
+  /\b(?:i|we)(?:'ve| have)?(?: (?:just|already|also))* let (?!you|me|us)(?:[\w.]+ ){1,3}know/,
+]
+
 const PROMISES = [
   // "If nobody picks up, we'll call you back" only says how things are done.
   new RegExp(
@@ -30,7 +37,11 @@ const PROMISES = [
   /\basked (?!you|me|us)(?:\w+ ){1,3}to (?:call|text|email|write|contact|get|reach)\b/,
   // "I've sent the note to your school" is an answer.
   /\b(?:gave|given|left|sent) (?:(?!(?:you|me|us)\b)\w+ ){0,3}?(?:a message|(?<=left .*)a note|(?<!to )your (?:message|number))\b/,
-  /\b(?:i|we)(?:'ve| have| just) (?:(?:told|messaged|texted) (?!you)|(?:passed|forwarded) (?:it|this|that|your)|let (?!you)\w+ know)/,
+  // "I told Dana you're running late" ends the exchange.
+  new RegExp(
+    String.raw`(?:${TOLD.map(({ source }) => source).join('|')})(?![^.?!]* you(?:'re| are| can't| won't| will| need)\b)`,
+  ),
+  /\bhas your (?:message|text|voicemail|note)\b|\bshould (?:be able to )?(?:call|text) you\b/,
 ]
 
 /** "I'll call you tonight", "I tried to reach you", "I'll let Dana know", or "Sam is back on Monday and will find you a time". */
