@@ -162,7 +162,7 @@ test('a client who wrote while a photo was on its way to them waits until the ne
   await service.handleIncomingMessage(relay({ body: 'I am not safe at home' }))
   expect(await service.sendQueuedImage('s1', message_id)).toEqual({ ok: true })
   expect(await unread()).toEqual([1])
-  await service.sendMessage('s1', 'I’ll call you now')
+  await service.sendMessage('s1', 'Go to Cleo’s. I’m here.')
   expect(await unread()).toEqual([0])
 })
 
@@ -319,6 +319,21 @@ test('what somebody read in a chat stays unanswered until they write or are done
   expect(await unanswered()).toEqual(open)
   keepSettled(getDb(), open?.id ?? '', NOW, 'handled')
   expect(await unanswered()).toBeNull()
+})
+
+test('a colleague’s promise in a chat answers neither the client’s message nor what led to the chat', async () => {
+  const { service, routes, relay } = computer()
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [{ session_id: 's1', status: 'active' }] })
+  const after = async (body: string, timestamp: number, more: object = {}) => {
+    await service.handleIncomingMessage(relay({ body }, { timestamp, ...more }))
+    const [session] = await service.listSessions('l1')
+    return [session?.unread_count, session?.only_promised]
+  }
+  const ours = { direction: 'provider', status: 'sent' }
+  expect(await after('I’ll ask Dana about it.', NOW, ours)).toEqual([0, true])
+  expect(await after('I feel worse', NOW + 1)).toEqual([1, false])
+  expect(await after('I’ll let her know.', NOW + 2, ours)).toEqual([1, false])
+  expect(await after('Take half of it until Friday.', NOW + 3, ours)).toEqual([0, false])
 })
 
 test('an invite that led to no message waits for whoever sent it, until they have seen that', async () => {

@@ -88,7 +88,13 @@ export function relayedMessageFrom(value: unknown, sessionId: string, now: numbe
 
 export type ListedSession = Omit<
   SecureChatSession,
-  'patient_phone' | 'patient_phone_display' | 'unread_count' | 'missed_by_client' | 'last_unsent' | 'unanswered'
+  | 'patient_phone'
+  | 'patient_phone_display'
+  | 'unread_count'
+  | 'missed_by_client'
+  | 'last_unsent'
+  | 'unanswered'
+  | 'only_promised'
 >
 
 export function sessionFromApi(value: unknown, lineId: string): ListedSession | null {

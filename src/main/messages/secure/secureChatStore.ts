@@ -46,6 +46,8 @@ export interface MessageRow {
 const UNSENT = `direction = 'provider' AND status IN ('sending', 'failed', 'unconfirmed')`
 const ARRIVED = `direction = 'provider' AND status IN ('sent', 'delivered', 'read')`
 
+const ANSWERS = `${ARRIVED} AND message_id NOT IN (SELECT value FROM json_each(@promises))`
+
 const newest = (column: string, which: string) =>
   `COALESCE((SELECT MAX(${column}) FROM secure_chat_messages WHERE session_id = @sessionId AND ${which}), 0)`
 
@@ -71,10 +73,10 @@ const prepareStatements = (db: Database) => ({
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
   // What was written here before a client's message was stored doesn't answer it, even if it was sent later, as a photo is.
   unread: db
-    .prepare<[{ sessionId: string }], number>(
+    .prepare<[{ sessionId: string; promises: string }], number>(
       `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NULL
          AND timestamp > ${newest('timestamp', 'message_id IN (SELECT id FROM settled_items)')}
-         AND (timestamp > ${newest('timestamp', ARRIVED)} OR rowid > ${newest('rowid', ARRIVED)})`,
+         AND (timestamp > ${newest('timestamp', ANSWERS)} OR rowid > ${newest('rowid', ANSWERS)})`,
     )
     .pluck(),
   /** The newest message, if it is the practice's, and the client hasn't read it. */
@@ -83,7 +85,7 @@ const prepareStatements = (db: Database) => ({
      WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
   ),
   /** What the practice wrote, newest first. */
-  answers: db.prepare<[string], MessageRow>(
+  written: db.prepare<[string], MessageRow>(
     `SELECT * FROM secure_chat_messages WHERE session_id = ? AND ${ARRIVED} ORDER BY timestamp DESC`,
   ),
   /** What the client wrote after `since`, newest first, if somebody has read it and wasn't done with it. */
@@ -192,10 +194,12 @@ export function createSecureChatStore(getDb: () => Database) {
     keepPhone: (sessionId: string, phone: Buffer) => void sql().keepPhone.run(phone, sessionId),
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
-    unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
+    /** `promises` are messages of the practice that answer nothing. */
+    unreadCount: (sessionId: string, promises: readonly string[]) =>
+      sql().unread.get({ sessionId, promises: JSON.stringify(promises) }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
-    answers: (sessionId: string) => sql().answers.all(sessionId),
+    written: (sessionId: string) => sql().written.all(sessionId),
     unanswered: (sessionId: string, since: number) => sql().unanswered.all({ sessionId, since }),
     isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */

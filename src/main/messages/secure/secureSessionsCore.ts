@@ -226,14 +226,22 @@ export function createSecureSessions(
     /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
-    async function answeredAt(sessionId: string): Promise<number> {
-      for (const { timestamp, body_enc } of store.answers(sessionId))
-        if (!putsOff((await practice.readText(body_enc)) ?? '')) return timestamp
-      return 0
+    /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
+    async function answerIn(sessionId: string): Promise<{ answeredAt: number; promises: string[] }> {
+      const promises: string[] = []
+      for (const { message_id, timestamp, body_enc } of store.written(sessionId)) {
+        if (!putsOff((await practice.readText(body_enc)) ?? '')) return { answeredAt: timestamp, promises }
+        promises.push(message_id)
+      }
+      return { answeredAt: 0, promises }
     }
-    async function unansweredIn({ session_id, last_activity_at }: ListedSession, phone: string | null) {
+    async function unansweredIn(
+      { session_id, last_activity_at }: ListedSession,
+      phone: string | null,
+      answeredAt: number,
+    ) {
       if (last_activity_at < waitsSince('unreached', now())) return null
-      const messages = store.unanswered(session_id, await answeredAt(session_id))
+      const messages = store.unanswered(session_id, answeredAt)
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
       const [newest, oldest] = [messages[0], messages.at(-1)]
       if (!newest || !oldest) return null
@@ -245,7 +253,11 @@ export function createSecureSessions(
     }
     const withPhones = sessions.map(async (session) => {
       const patient_phone = await phoneOf(session)
-      return { ...session, patient_phone, unanswered: await unansweredIn(session, patient_phone) }
+      const { answeredAt, promises } = await answerIn(session.session_id)
+      const unanswered = await unansweredIn(session, patient_phone, answeredAt)
+      const unread_count = store.unreadCount(session.session_id, promises)
+      const only_promised = promises.length > 0 && answeredAt === 0 && !unanswered && unread_count === 0
+      return { ...session, patient_phone, unanswered, unread_count, only_promised }
     })
     return (await Promise.all(withPhones)).map((session) => {
       const hasEnded = session.status === 'closed'
@@ -255,7 +267,6 @@ export function createSecureSessions(
         patient_phone_display: session.patient_phone
           ? maskPhone(session.patient_phone)
           : (store.session(session.session_id)?.patient_phone_display ?? '***'),
-        unread_count: store.unreadCount(session.session_id),
         missed_by_client:
           hasEnded &&
           session.last_activity_at > missedSince &&

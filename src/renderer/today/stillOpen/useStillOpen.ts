@@ -90,7 +90,9 @@ export function useStillOpen(
   const known = begun.filter((item) => phonesOf(item).every((phone) => answers[item.lineId]?.all[phone] !== undefined))
   /** What is private is answered in a secure chat, where their answer counts. */
   const invitedAt = (phone: string) =>
-    sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
+    sessions
+      .filter(({ patient_phone, only_promised }) => samePhone(patient_phone, phone) && !only_promised)
+      .map(({ created_at }) => created_at)
   const open = stillOpen(known, (item, elsewhere) =>
     Math.max(
       ...phonesOf(item).flatMap((phone) =>
