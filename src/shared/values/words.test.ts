@@ -3,10 +3,11 @@ import { expect, test } from 'vitest'
 import { andList, fileSize, firstName, fmtClock, plural, searchFor } from './words.ts'
 
 test('wording holds at its boundaries', () => {
-  expect([' Ana Ruiz', 'Dr. Ana Ruiz ', 'Ana Ruiz or Ben Ruiz', ' ', null].map(firstName)).toEqual([
+  expect([' Ana Ruiz', 'Dr. Ana Ruiz ', 'Ana Ruiz or Ben Ruiz', 'Ana & Ben Ruiz', ' ', null].map(firstName)).toEqual([
     'Ana',
     'Dr. Ana Ruiz',
     'Ana or Ben',
+    'Ana & Ben',
     undefined,
     undefined,
   ])

@@ -26,11 +26,11 @@ export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase()
 
 /**
  * The first word of a name. A name that starts with a title ("Dr. Ana Ruiz") stays whole. "Ana Ruiz or Ben Ruiz", who share
- * a phone, are "Ana or Ben".
+ * a phone, are "Ana or Ben", and the couple "Ana & Ben Ruiz" is "Ana & Ben".
  */
 export function firstName(name: string | null | undefined): string | undefined {
-  const names = (name ?? '').trim().split(/\s+or\s+/)
-  return names.map(firstWord).join(' or ') || undefined
+  const parts = (name ?? '').trim().split(/(\s+(?:or|and|&)\s+)/)
+  return parts.map((part, index) => (index % 2 ? part : firstWord(part))).join('') || undefined
 }
 
 function firstWord(name: string): string {

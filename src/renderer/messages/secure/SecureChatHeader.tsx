@@ -1,6 +1,7 @@
 import { andReload } from '#renderer/data/reading/queryClient.ts'
 
 import './secureThread.css'
+import { formatPhone } from '#shared/clients/phone.ts'
 import type { SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { timeLabel } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
@@ -14,16 +15,11 @@ import { useToast } from '#ui/useToast.ts'
 import { SECURE_COPY } from './secureChatCopy.ts'
 import { EXPIRED, formatTimeLeft, WAITING_TO_JOIN } from './secureChatWords.ts'
 
-function JoinedLine({ session: { created_at, expires_at }, line }: { session: SecureChatSession; line: string }) {
+function JoinedLine({ session: { created_at, expires_at }, who }: { session: SecureChatSession; who: string }) {
   const timeLeft = formatTimeLeft(expires_at, useNow('second').getTime())
   return (
     <span className="kivo-secure-thread__joined">
-      {dots(
-        line,
-        'Joined',
-        `invited ${timeLabel(created_at)}`,
-        timeLeft === EXPIRED ? 'ending' : `ends in ${timeLeft}`,
-      )}
+      {dots(who, 'Joined', `invited ${timeLabel(created_at)}`, timeLeft === EXPIRED ? 'ending' : `ends in ${timeLeft}`)}
     </span>
   )
 }
@@ -40,6 +36,8 @@ interface SecureChatHeaderProps {
 export function SecureChatHeader({ session, title = 'Secure chat', line, status, onEnded }: SecureChatHeaderProps) {
   const confirm = useConfirm()
   const toast = useToast()
+  // Partners may be on one contact, each with a chat of their own.
+  const who = dots(formatPhone(session.patient_phone), line)
 
   async function closeSession() {
     const { ok, unknown } = await window.kivo.secureChat.closeSession(session.session_id)
@@ -64,9 +62,9 @@ export function SecureChatHeader({ session, title = 'Secure chat', line, status,
       title={title}
       subtitle={
         {
-          pending: dots(line, WAITING_TO_JOIN),
-          active: <JoinedLine session={session} line={line} />,
-          closed: dots(line, 'Ended'),
+          pending: dots(who, WAITING_TO_JOIN),
+          active: <JoinedLine session={session} who={who} />,
+          closed: dots(who, 'Ended'),
         }[status]
       }
     >

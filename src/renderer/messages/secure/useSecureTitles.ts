@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 
+import { tellApart } from '#renderer/data/clients/tellApart.ts'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
@@ -12,14 +13,13 @@ export function useSecureTitles(sessions: readonly SecureChatSession[]): Readonl
   const phones = useMemo(() => sessions.map(({ patient_phone }) => patient_phone), [sessions])
   const names = useContactNames(phones)
   const owners = usePastOwners()
-  return useMemo(
-    () =>
-      new Map(
-        sessions.map(({ session_id, patient_phone, patient_phone_display, created_at }) => {
-          const name = ownersNameAt(owners, patient_phone, created_at, names[patient_phone ?? ''])
-          return [session_id, secureChatTitle(name, patient_phone_display)]
-        }),
-      ),
-    [sessions, names, owners],
-  )
+  return useMemo(() => {
+    const named = tellApart(names)
+    return new Map(
+      sessions.map(({ session_id, patient_phone, patient_phone_display, created_at }) => {
+        const name = ownersNameAt(owners, patient_phone, created_at, names[patient_phone ?? ''])
+        return [session_id, secureChatTitle(name && named(name, patient_phone ?? ''), patient_phone_display)]
+      }),
+    )
+  }, [sessions, names, owners])
 }

@@ -59,7 +59,10 @@ export const contactOf = (row: NeedYouRow, context: RowContext): string =>
 export function titleOf(row: NeedYouRow, context: RowContext): string {
   const { kind, phone, at, journey, callback, visitor, secure } = row
   const { names } = context
-  if (kind === 'secure') return secureChatTitle(secure?.phone && names.saved(secure.phone, secure.invitedAt), phone)
+  if (kind === 'secure') {
+    const [client, invitedAt] = [secure?.phone ?? '', secure?.invitedAt ?? 0]
+    return secureChatTitle(names.saved(client, invitedAt) && names.person(client, invitedAt), phone)
+  }
   if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
   if (kind === 'message' || kind === 'optout')
     return names.saved(phone, at) ? names.person(phone, at) : senderLabel(phone)
