@@ -24,6 +24,8 @@ interface Page {
 /** A limited list can also hold what is older and still waits. */
 interface WithWaiting {
   withWaiting?: boolean
+  /** Also callers whose voicemail was heard, or who were called back, perhaps in vain. */
+  withBegun?: boolean
 }
 
 export type RecordingAnswer = { ok: true; voicemailId: string } | { ok: false }
