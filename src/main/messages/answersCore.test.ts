@@ -6,7 +6,6 @@ import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
-import { putsOff } from '#shared/messages/putsOff.ts'
 import { isArrival, isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
@@ -326,40 +325,6 @@ test.each([
   ['I’m here', true],
   ['Running late. I can’t do this anymore', false],
 ])('whether “%s” only tells of an arrival: %s', (body, isOnly) => expect(isArrival(body)).toBe(isOnly))
-
-test.each([
-  ['I’m calling you now', true],
-  ['One moment, I’ll call you', true],
-  ['In session now. Call you tonight!', true],
-  ['Let me think about it.', true],
-  ['I just tried to reach you. Are you safe?', true],
-  ['Can you talk right now?', true],
-  ["I'll ask Dana, and she'll let you know.", true],
-  ['I’m with a client, will get back to you tonight', true],
-  ['We will contact you shortly.', true],
-  ['I need to check with Sam first.', true],
-  ['I’ll have the front desk call you.', true],
-  ['I’m so sorry. I’ll let Dana know right away. If you’re in danger, call 988.', true],
-  ['I’ve passed your message on to Sam.', true],
-  ['I’ve asked Sam to call you.', true],
-  ['Hi Jo, I told Sam.', true],
-  ['I let Dr. Lee know!', true],
-  ['Sam has your message.', true],
-  ['No problem, I told Sam you’re running late.', false],
-  ['I asked Sam, and 3 works.', false],
-  ['I left Sam a note.', true],
-  ['Saw you called, I’m in session.', true],
-  ['I’ve sent the note to your school.', false],
-  ['Sorry I missed your call! Tuesday at 3 works.', false],
-  ['Thanks for calling. You can call us until 5.', false],
-  ['You’re booked for Friday at 2. We’ll text you a reminder the day before.', false],
-  ['Sam will see you then. I’ll call you if anything changes.', false],
-  ['See you at 3! I’ll let you know if I’m running late.', false],
-  ['Can you text me a photo of your insurance card?', false],
-  ['Your refill is at the pharmacy. They will text you when it’s ready.', false],
-  ['Yes, she can call us at this number. We can book your follow up then.', false],
-  ['We’re open on Monday. If nobody picks up, we’ll call you back.', false],
-])('whether “%s” puts the answer off: %s', (body, isLater) => expect(putsOff(body)).toBe(isLater))
 
 test('a group text from elsewhere contacts nobody', async () => {
   const { answers, text } = practice()

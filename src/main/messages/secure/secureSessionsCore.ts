@@ -4,7 +4,7 @@ import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsC
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { putsOff } from '#shared/messages/putsOff.ts'
+import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
