@@ -21,6 +21,9 @@ function countWords(replies: string): Map<string, number> {
   return count
 }
 
+/** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
+const DOUBT = 0.5
+
 let typical: { promised: Map<string, number>; answered: Map<string, number> } | undefined
 
 /** "I'll call you tonight", "I tried to reach you", "I told Dana", or "Sam is back on Monday and will find you a time". */
@@ -30,5 +33,5 @@ export function putsOff(body: string): boolean {
   const weights = wordsOf(body).map((word) =>
     Math.log(((promised.get(word) ?? 0) + 1) / ((answered.get(word) ?? 0) + 1)),
   )
-  return weights.reduce((sum, weight) => sum + weight, 0) > 0
+  return weights.reduce((sum, weight) => sum + weight, 0) > DOUBT
 }
