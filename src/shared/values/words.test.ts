@@ -3,11 +3,13 @@ import { expect, test } from 'vitest'
 import { andList, fileSize, firstName, fmtClock, plural, searchFor } from './words.ts'
 
 test('wording holds at its boundaries', () => {
-  expect([' Ana Ruiz', 'Dr. Ana Ruiz ', 'Ana Ruiz or Ben Ruiz', 'Ana & Ben Ruiz', ' ', null].map(firstName)).toEqual([
+  const names = ['Ana Ruiz', 'Dr. Ana Ruiz ', 'Ana Ruiz or Ben Ruiz', 'Ana & Ben Ruiz', 'Ana (Leo and Mia’s mom) Ruiz']
+  expect([...names, ' ', null].map(firstName)).toEqual([
     'Ana',
     'Dr. Ana Ruiz',
     'Ana or Ben',
     'Ana & Ben',
+    'Ana',
     undefined,
     undefined,
   ])

@@ -26,10 +26,13 @@ export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase()
 
 /**
  * The first word of a name. A name that starts with a title ("Dr. Ana Ruiz") stays whole. "Ana Ruiz or Ben Ruiz", who share
- * a phone, are "Ana or Ben", and the couple "Ana & Ben Ruiz" is "Ana & Ben".
+ * a phone, are "Ana or Ben", and the couple "Ana & Ben Ruiz" is "Ana & Ben". A note such as "(Leo and Mia's mom)" is no name.
  */
 export function firstName(name: string | null | undefined): string | undefined {
-  const parts = (name ?? '').trim().split(/(\s+(?:or|and|&)\s+)/)
+  const parts = (name ?? '')
+    .replaceAll(/\s\([^)]*\)/g, '')
+    .trim()
+    .split(/(\s+(?:or|and|&)\s+)/)
   return parts.map((part, index) => (index % 2 ? part : firstWord(part))).join('') || undefined
 }
 

@@ -36,8 +36,9 @@ interface SecureChatHeaderProps {
 export function SecureChatHeader({ session, title = 'Secure chat', line, status, onEnded }: SecureChatHeaderProps) {
   const confirm = useConfirm()
   const toast = useToast()
-  // Partners may be on one contact, each with a chat of their own.
-  const who = dots(formatPhone(session.patient_phone), line)
+  // Partners may be on one contact, each with a chat of their own. The title has the number only while both have one.
+  const phone = formatPhone(session.patient_phone)
+  const who = dots(!title.includes(phone) && phone, line)
 
   async function closeSession() {
     const { ok, unknown } = await window.kivo.secureChat.closeSession(session.session_id)
