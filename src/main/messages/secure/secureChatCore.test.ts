@@ -322,8 +322,9 @@ test('what somebody read in a chat stays unanswered until they write or are done
 })
 
 test('a colleague’s promise in a chat answers neither the client’s message nor what led to the chat', async () => {
-  const { service, routes, relay } = computer()
-  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [{ session_id: 's1', status: 'active' }] })
+  const { service, routes, relay, getDb } = computer()
+  const sessions = [{ session_id: 's1', status: 'active', last_activity_at: NOW }]
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
   const after = async (body: string, timestamp: number, more: object = {}) => {
     await service.handleIncomingMessage(relay({ body }, { timestamp, ...more }))
     const [session] = await service.listSessions('l1')
@@ -333,6 +334,11 @@ test('a colleague’s promise in a chat answers neither the client’s message n
   expect(await after('I’ll ask Dana about it.', NOW, ours)).toEqual([0, true])
   expect(await after('I feel worse', NOW + 1)).toEqual([1, false])
   expect(await after('I’ll let her know.', NOW + 2, ours)).toEqual([1, false])
+  // Whoever is done with the client's message doesn't meet the text again that led to the chat.
+  service.markRead('s1')
+  const [read] = await service.listSessions('l1')
+  keepSettled(getDb(), read?.unanswered?.id ?? '', NOW, 'handled')
+  expect(await service.listSessions('l1')).toMatchObject([{ unanswered: null, only_promised: false }])
   expect(await after('Take half of it until Friday.', NOW + 3, ours)).toEqual([0, false])
 })
 

@@ -95,6 +95,9 @@ const prepareStatements = (db: Database) => ({
        AND timestamp > ${newest('timestamp', `(${isSettled('handled', 'message_id')} OR ${isSettled('item', 'message_id')})`)}
      ORDER BY timestamp DESC LIMIT 20`,
   ),
+  done: db.prepare<[string]>(
+    `SELECT 1 FROM secure_chat_messages WHERE session_id = ? AND ${isSettled('handled', 'message_id')}`,
+  ),
   /** Invited from this computer, and neither side has written. */
   unused: db
     .prepare<[string], string>(
@@ -201,6 +204,8 @@ export function createSecureChatStore(getDb: () => Database) {
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
     written: (sessionId: string) => sql().written.all(sessionId),
     unanswered: (sessionId: string, since: number) => sql().unanswered.all({ sessionId, since }),
+    /** Somebody here was done with what the client wrote, and so with what had led to the chat. */
+    isDone: (sessionId: string) => sql().done.get(sessionId) !== undefined,
     isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),

@@ -256,7 +256,8 @@ export function createSecureSessions(
       const { answeredAt, promises } = await answerIn(session.session_id)
       const unanswered = await unansweredIn(session, patient_phone, answeredAt)
       const unread_count = store.unreadCount(session.session_id, promises)
-      const only_promised = promises.length > 0 && answeredAt === 0 && !unanswered && unread_count === 0
+      const isOver = answeredAt > 0 || store.isDone(session.session_id)
+      const only_promised = promises.length > 0 && !isOver && !unanswered && unread_count === 0
       return { ...session, patient_phone, unanswered, unread_count, only_promised }
     })
     return (await Promise.all(withPhones)).map((session) => {
