@@ -342,9 +342,9 @@ test('a group text from elsewhere contacts nobody', async () => {
 })
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
-  const { db, answers, text, call } = practice()
-  const reached = async (about?: string[], answersOn?: string, elsewhere?: boolean) =>
-    ((await answers.lastContactAt(['(503) 555-0142'], 0, about, answersOn, elsewhere))['(503) 555-0142'] ?? 0) - NOON
+  const { answers, text, call } = practice()
+  const reached = async (about?: string[]) =>
+    ((await answers.lastContactAt(['(503) 555-0142'], 0, about))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
   call(ANA, 2, 'answered', 20)
   expect(await reached()).toBe(-NOON)
@@ -352,27 +352,35 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect(await reached()).toBe(3)
   expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(-NOON)
   call(ANA, 4, 'answered', 300)
-  expect([await reached(), await reached(undefined, 'l')]).toEqual([4, 3])
+  expect(await reached()).toBe(4)
   text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
   expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
-  text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
-  expect(await reached(undefined, 'l')).toBe(3)
-  text(ANA, 7, { body: 'I’m calling you now.' })
-  expect([await reached(), await reached(undefined, 'l')]).toEqual([7, 3])
-  expect(await reached(undefined, 'other')).toBe(-NOON)
-  // It was scheduled before the client wrote.
-  text(ANA, 8, { send_at: 1 })
-  expect([await reached(), await reached(undefined, 'l')]).toEqual([8, 3])
-  // This one was written at night, after reading them, to go out in the morning.
-  text(ANA, 600 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + 9)}` })
-  expect(await reached(undefined, 'l')).toBe(9)
-  text(ANA, 10, { sender_id: null })
-  expect([await reached(undefined, 'l'), await reached(undefined, 'l', true)]).toEqual([10, 9])
+})
+
+test('a text answers whoever turned to that line, if it is about them and was written after their words were known', async () => {
+  const { db, answers, text } = practice()
   // Whoever called a line that can't text is answered from another.
   db.exec(
     "INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('voice', '', '', '', 0)",
   )
-  expect(await reached(undefined, 'voice')).toBe(10)
+  const isAnswered = async (at: number, { heardAt, lineId = 'l' }: { heardAt?: number; lineId?: string } = {}) => {
+    const heard = heardAt === undefined ? {} : { heardAt: NOON + heardAt }
+    return (await answers.answered([{ id: 'call', lineId, phones: ['(503) 555-0142'], at: NOON + at, ...heard }])).call
+  }
+  text(ANA, 3)
+  // A colleague had heard it before it was heard here.
+  expect([await isAnswered(2), await isAnswered(2, { heardAt: 4 }), await isAnswered(3)]).toEqual([true, true, false])
+  expect([await isAnswered(2, { lineId: 'other' }), await isAnswered(2, { lineId: 'voice' })]).toEqual([false, true])
+  text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
+  text(ANA, 7, { body: 'I’m calling you now.' })
+  // It was scheduled before the client wrote.
+  text(ANA, 8, { send_at: 1 })
+  expect(await isAnswered(3)).toBe(false)
+  text(ANA, 10, { sender_id: null })
+  expect([await isAnswered(9), await isAnswered(9, { heardAt: 11 })]).toEqual([true, false])
+  // This one was written at night, after reading them, to go out in the morning.
+  text(ANA, 600 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + 12)}` })
+  expect([await isAnswered(11), await isAnswered(12)]).toEqual([true, false])
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

@@ -4,7 +4,7 @@ import { readUpTo } from '#main/lines/textIds.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
-import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
+import type { BegunClient, OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { hasTemplateWords } from '#shared/messages/moments.ts'
 import { endOf, FOUND_MS, isArrival, isCourtesy, isQuestion, waitsSince, wasInVain } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
@@ -161,22 +161,17 @@ export function createAnswers(deps: AnswersDeps) {
 
   /**
    * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
-   * `about`, only texts like one of those count, and with `answersOn` only texts from that line that answer something, with
-   * `elsewhere` those from other computers. A talk on a shared phone may have been with somebody else.
+   * `about`, only texts like one of those count. A talk on a shared phone may have been with somebody else.
    */
   async function lastContactAt(
     phones: readonly string[],
     earliest: number,
     about?: readonly string[],
-    answersOn?: string,
-    elsewhere = false,
   ): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
-    for (const phone of phones) {
-      const talked = answersOn ? 0 : talkedAt(since, phone, earliest)
-      times[phone] = Math.max(talked, await writtenAt(phone, earliest, about, answersOn, elsewhere))
-    }
+    for (const phone of phones)
+      times[phone] = Math.max(talkedAt(since, phone, earliest), await writtenAt(phone, earliest, about))
     return times
   }
 
@@ -191,26 +186,37 @@ export function createAnswers(deps: AnswersDeps) {
     )
 
   /** The same for texts alone. */
-  async function writtenAt(
-    phone: string,
-    earliest: number,
-    about?: readonly string[],
-    answersOn?: string,
-    elsewhere = false,
-  ): Promise<number> {
-    const timeOf = (text: WrittenText) => (answersOn ? readUpTo(text) : text.at)
-    const texts = conversationsWith(phone, answersOn)
-      .flatMap((id) => (answersOn ? store.answersTo(id, earliest) : store.writtenTo(id, earliest)))
-      .filter(({ sender_id }) => !elsewhere || sender_id !== null)
-      .toSorted((one, other) => timeOf(other) - timeOf(one))
+  async function writtenAt(phone: string, earliest: number, about?: readonly string[]): Promise<number> {
+    const texts = conversationsWith(phone)
+      .flatMap((id) => store.writtenTo(id, earliest))
+      .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
       const body = await open(text.body_enc)
-      const isAbout = about
-        ? about.some((words) => areAlike(words, body))
-        : !hasTemplateWords(body) && !(answersOn && putsOff(body))
-      if (isAbout && !(await isGroupText(text))) return timeOf(text)
+      const isAbout = about ? about.some((words) => areAlike(words, body)) : !hasTemplateWords(body)
+      if (isAbout && !(await isGroupText(text))) return text.at
     }
     return 0
+  }
+
+  /**
+   * Whether a text has answered somebody, from the line that they had turned to: whoever writes on another may not see what
+   * waits there. What was written here before their voicemail was heard didn't. Whoever wrote on another computer had heard it
+   * there, or still finds it there.
+   */
+  async function isAnsweredByText({ lineId, phones, at, heardAt = at }: BegunClient): Promise<boolean> {
+    const conversations = phones.flatMap((phone) => conversationsWith(phone, lineId))
+    for (const text of conversations.flatMap((id) => store.answersTo(id, at))) {
+      if (readUpTo(text) <= (text.sender_id === null ? heardAt : at)) continue
+      const body = await open(text.body_enc)
+      if (!hasTemplateWords(body) && !putsOff(body) && !(await isGroupText(text))) return true
+    }
+    return false
+  }
+
+  async function answered(clients: readonly BegunClient[]): Promise<Record<string, boolean>> {
+    const found: Record<string, boolean> = {}
+    for (const client of clients) found[client.id] = await isAnsweredByText(client)
+    return found
   }
 
   /**
@@ -267,6 +273,7 @@ export function createAnswers(deps: AnswersDeps) {
     stillOpen,
     isAnswered,
     lastContactAt,
+    answered,
     writtenAt,
     isPartOfGroupText: async (id: string): Promise<boolean> => {
       const text = store.written(id)

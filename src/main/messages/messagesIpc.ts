@@ -13,6 +13,7 @@ const page = { limit: optionalNumber, offset: optionalNumber }
 const kept = strings('data_b64', 'mime', 'filename')
 const attached = strings('mime', 'filename').extend({ file: z.instanceof(Blob) })
 const several = z.array(z.string())
+const begun = strings('id', 'lineId').extend({ phones: several, at: z.number(), heardAt: z.number().optional() })
 
 const base64Of = async (file: Blob) => Buffer.from(await file.arrayBuffer()).toString('base64')
 
@@ -68,16 +69,10 @@ export const messageHandlers: HandlersOf<{
   ),
   MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
   MESSAGES_LAST_CONTACT_AT: checked(
-    z.strictObject({
-      phones: several,
-      since: z.number(),
-      about: several.optional(),
-      answersOn: z.string().optional(),
-      elsewhere: z.boolean().optional(),
-    }),
-    ({ phones, since, about, answersOn, elsewhere }) =>
-      messagesService.lastContactAt(phones, since, about, answersOn, elsewhere),
+    z.strictObject({ phones: several, since: z.number(), about: several.optional() }),
+    ({ phones, since, about }) => messagesService.lastContactAt(phones, since, about),
   ),
+  MESSAGES_ANSWERED: checked(z.array(begun), (clients) => messagesService.answered(clients)),
   MESSAGES_OPENED_SINCE: checked(z.number(), (time) => messagesService.openedSince(time)),
   MESSAGES_UNREACHED: () => messagesService.unreachedByTexts(),
   MESSAGES_TEXTS_DONE: checked(several, (ids) => messagesService.markTextsDone(ids)),

@@ -197,6 +197,7 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   lastContactAt: answers.lastContactAt,
+  answered: answers.answered,
   openedSince: answers.openedSince,
   unreachedByTexts: answers.unreachedByTexts,
   markTextsDone: answers.markTextsDone,

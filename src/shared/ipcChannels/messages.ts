@@ -10,6 +10,7 @@ import type {
 } from '#shared/messages/bulkTexts.ts'
 import type {
   AttachedFile,
+  BegunClient,
   CancelAnswer,
   CancelledTexts,
   ConversationChanges,
@@ -93,19 +94,15 @@ export const messages = {
   })).gives<string>(),
   /**
    * By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. With `about`,
-   * only texts like one of those count, and with `answersOn` only texts from that line that answer something, with
-   * `elsewhere` those from other computers.
+   * only texts like one of those count.
    */
-  lastContactAt: call(
-    'MESSAGES_LAST_CONTACT_AT',
-    (phones: string[], since: number = 0, about?: string[], answersOn?: string, elsewhere?: boolean) => ({
-      phones,
-      since,
-      about,
-      answersOn,
-      elsewhere,
-    }),
-  ).gives<Record<string, number>>(),
+  lastContactAt: call('MESSAGES_LAST_CONTACT_AT', (phones: string[], since: number = 0, about?: string[]) => ({
+    phones,
+    since,
+    about,
+  })).gives<Record<string, number>>(),
+  /** By id, whether a text has answered them. */
+  answered: call('MESSAGES_ANSWERED', asGiven<BegunClient[]>).gives<Record<string, boolean>>(),
   openedSince: call('MESSAGES_OPENED_SINCE', asGiven<number>).gives<OpenedText[]>(),
   /** Oldest first. */
   unreachedByTexts: call('MESSAGES_UNREACHED').gives<UnreachedByText[]>(),

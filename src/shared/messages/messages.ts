@@ -149,6 +149,18 @@ export interface UnreachedByText {
   times?: number[]
 }
 
+/** A client whose voicemail was heard or text read, or who was called back in vain. */
+export interface BegunClient {
+  /** Of the call or the text. */
+  id: string
+  lineId: string
+  /** Theirs, also those they have had since. */
+  phones: string[]
+  at: number
+  /** Of a voicemail that was heard. */
+  heardAt?: number | undefined
+}
+
 /** A client's text that somebody has read, and nobody answered. */
 export interface OpenedText {
   id: string

@@ -4,9 +4,8 @@ import { testCall } from '#renderer/calls/model/testCalls.ts'
 
 import { begunItems, stillOpen } from './stillOpen.ts'
 
-test('callers stay whose voicemail was heard or who were called back in vain, until somebody reached them', () => {
-  const [ana, ben, cleo, dev] = ['+15035550101', '+15035550102', '+15035550103', '+15035550104'] as const
-  const [eve, fay] = ['+15035550106', '+15035550107'] as const
+test('callers stay whose voicemail was heard or who were called back in vain, until a talk or “Done”', () => {
+  const [ana, cleo, dev] = ['+15035550101', '+15035550103', '+15035550104'] as const
   const inVain = (at: number) =>
     ({ ended_by: 'unanswered', followed_by: { at, was: 'unanswered', outbound: true, seconds: 0 } }) as const
   const briefly = (seconds: number) =>
@@ -16,19 +15,10 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
     [
       testCall({ id: 'heard', from_number: ana, ...heard, heard_at: 11, created_at: 1 }),
       testCall({ id: 'in vain', from_number: ana, ...inVain(11), created_at: 2 }),
-      testCall({ id: 'texted since', from_number: ben, ...inVain(11), created_at: 2 }),
       testCall({ id: 'mailbox', from_number: '+15035550105', ...briefly(6), created_at: 0 }),
       testCall({ id: 'talked briefly', from_number: cleo, ...briefly(90), created_at: 2 }),
       testCall({ id: 'talked', from_number: cleo, ended_by: 'talk' }),
       testCall({ id: 'new', from_number: cleo, waits: 'missed' }),
-      testCall({ id: 'texted before it was heard', from_number: eve, ...heard, heard_at: 11, created_at: 1 }),
-      testCall({
-        id: 'answered by a colleague who had heard it',
-        from_number: fay,
-        ...heard,
-        heard_at: 11,
-        created_at: 1,
-      }),
       testCall({ id: 'done', from_number: cleo, ...heard, heard_at: 11, done_at: 12 }),
       testCall({ id: 'heard after a holiday', from_number: dev, ...heard, heard_at: 11, created_at: 1 }),
       testCall({ id: 'heard long ago', from_number: cleo, ...heard, heard_at: 9, created_at: 8 }),
@@ -42,12 +32,8 @@ test('callers stay whose voicemail was heard or who were called back in vain, un
   )
   // A voicemail that was heard keeps its place when the client texts as well.
   begun.unshift({ id: 'read', phone: dev, lineId: 'front', at: 12, kind: 'text' })
-  const open = stillOpen(begun, ({ phone }, elsewhere) =>
-    phone === ben || phone === fay || (phone === eve && !elsewhere) ? 3 : 0,
-  )
-  expect(open.map(({ id, kind }) => [id, kind])).toEqual([
+  expect(stillOpen(begun).map(({ id, kind }) => [id, kind])).toEqual([
     ['in vain', 'missed'],
-    ['texted before it was heard', 'voicemail'],
     ['heard after a holiday', 'voicemail'],
     ['mailbox', 'mailbox'],
     ['a hospital', 'voicemail'],

@@ -15,7 +15,7 @@ export interface OpenItem {
   at: number
   /** "mailbox": a missed call whose call back may have reached nothing else. */
   kind: 'voicemail' | 'missed' | 'mailbox' | 'secure' | 'text'
-  /** Of a voicemail that was heard. What was written here before then didn't answer it. */
+  /** Of a voicemail that was heard. */
   heardAt?: number
   /** Of a message in a secure chat. */
   chatId?: string
@@ -57,20 +57,14 @@ export const begunItems = (calls: readonly CallHistoryRow[], since: number): Ope
 const wayOf = ({ kind }: OpenItem) => (kind === 'text' || kind === 'secure' ? kind : 'call')
 
 /**
- * Clients whom nobody has written to or talked with since: on each line their newest call, secure message and text, newest first.
- * Few texts need an answer, so they come last and stand for no call.
+ * Of clients whom nobody has answered, on each line their newest call, secure message and text, newest first. Few texts need an
+ * answer, so they come last and stand for no call.
  */
-export function stillOpen(
-  items: readonly OpenItem[],
-  lastContactAt: (item: OpenItem, elsewhere: boolean) => number,
-): OpenItem[] {
-  // Whoever wrote on another computer had heard it there, or still finds it there.
-  const isAnswered = (item: OpenItem) =>
-    lastContactAt(item, false) > (item.heardAt ?? item.at) || lastContactAt(item, true) > item.at
+export function stillOpen(items: readonly OpenItem[]): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
     const key = `${wayOf(item)} ${item.lineId} ${phoneKey(item.phone) || item.id}`
-    if (!isAnswered(item) && !newest.has(key)) newest.set(key, item)
+    if (!newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()].toSorted((one, other) => Number(one.kind === 'text') - Number(other.kind === 'text'))
 }

@@ -38,7 +38,7 @@ test('what was read before a week off is still open after it, also if somebody l
     },
     messages: {
       openedSince: async (since) => (since < friday ? [text] : []),
-      lastContactAt: async () => ({ [text.phone]: 0 }),
+      answered: async () => ({ [text.id]: false }),
     },
     people: { pastOwners: async () => [] },
     session: { noteInput: async () => {} },

@@ -70,38 +70,27 @@ export function useStillOpen(
   ].filter(({ id, lineId }) => !others.has(lineId) && !closed.includes(id))
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
-  const oldest = Math.min(...begun.map(({ at }) => at))
-  const phones = [...new Set(begun.flatMap(phonesOf))].toSorted()
-  const lineIds = [...new Set(begun.map(({ lineId }) => lineId))].toSorted()
-  // A call says itself whether a talk has ended the wait. Whoever answers on another line may not see what waits on this one.
-  const { data: answers = {} } = useLoad({
-    key: ['today', 'answers', oldest, lineIds, phones],
-    load: async () => {
-      const onLine = (id: string, elsewhere: boolean) =>
-        window.kivo.messages.lastContactAt(phones, oldest, undefined, id, elsewhere)
-      const ofLine = async (id: string) =>
-        [id, { all: await onLine(id, false), elsewhere: await onLine(id, true) }] as const
-      return Object.fromEntries(await Promise.all(lineIds.map(ofLine)))
-    },
-    enabled: phones.length > 0,
+  // A call says itself whether a talk has ended the wait.
+  const asked = begun.map((item: OpenItem) => {
+    const { id, lineId, at, heardAt } = item
+    return { id, lineId, phones: phonesOf(item), at, heardAt }
+  })
+  const { data: answered = {} } = useLoad({
+    key: ['today', 'answered', asked],
+    load: () => window.kivo.messages.answered(asked),
+    enabled: asked.length > 0,
     keepPrevious: true,
     live: { signals: ['sms', 'calls', 'people'], pollMs: false },
   })
-  const known = begun.filter((item) => phonesOf(item).every((phone) => answers[item.lineId]?.all[phone] !== undefined))
   /** What is private is answered in a secure chat, where their answer counts. */
-  const invitedAt = (phone: string) =>
-    sessions
-      .filter(({ patient_phone, only_promised }) => samePhone(patient_phone, phone) && !only_promised)
-      .map(({ created_at }) => created_at)
-  const open = stillOpen(known, (item, elsewhere) =>
-    Math.max(
-      ...phonesOf(item).flatMap((phone) =>
-        elsewhere
-          ? (answers[item.lineId]?.elsewhere[phone] ?? 0)
-          : [answers[item.lineId]?.all[phone] ?? 0, ...invitedAt(phone)],
-      ),
-    ),
-  )
+  const wasInvited = (item: OpenItem) =>
+    sessions.some(
+      ({ patient_phone, only_promised, created_at }) =>
+        !only_promised &&
+        created_at > (item.heardAt ?? item.at) &&
+        phonesOf(item).some((phone) => samePhone(patient_phone, phone)),
+    )
+  const open = stillOpen(begun.filter((item) => answered[item.id] === false && !wasInvited(item)))
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
   return open.filter(({ phone }) => !isAbove(phone))
