@@ -32,8 +32,11 @@ export interface SecureChatSession {
   last_unsent: boolean
   /** The client's newest message, if somebody has read it here, and nobody has written in the chat since. */
   unanswered: { id: string; at: number; readAt: number } | null
-  /** The practice has promised an answer in it, and given none. Nothing of the client waits there, but what led to it may. */
-  only_promised: boolean
+  /**
+   * The practice has only promised an answer in it, or the client never came, and somebody here knows that. Nothing of the client
+   * waits there, but what led to the chat may.
+   */
+  led_nowhere: boolean
 }
 
 export type SecureDirection = 'patient' | 'provider'

@@ -328,7 +328,7 @@ test('a colleague’s promise in a chat answers neither the client’s message n
   const after = async (body: string, timestamp: number, more: object = {}) => {
     await service.handleIncomingMessage(relay({ body }, { timestamp, ...more }))
     const [session] = await service.listSessions('l1')
-    return [session?.unread_count, session?.only_promised]
+    return [session?.unread_count, session?.led_nowhere]
   }
   const ours = { direction: 'provider', status: 'sent' }
   expect(await after('I’ll ask Dana about it.', NOW, ours)).toEqual([0, true])
@@ -338,7 +338,7 @@ test('a colleague’s promise in a chat answers neither the client’s message n
   service.markRead('s1')
   const [read] = await service.listSessions('l1')
   keepSettled(getDb(), read?.unanswered?.id ?? '', NOW, 'handled')
-  expect(await service.listSessions('l1')).toMatchObject([{ unanswered: null, only_promised: false }])
+  expect(await service.listSessions('l1')).toMatchObject([{ unanswered: null, led_nowhere: false }])
   expect(await after('Take half of it until Friday.', NOW + 3, ours)).toEqual([0, false])
 })
 
@@ -359,6 +359,8 @@ test('an invite that led to no message waits for whoever sent it, until they hav
   expect(await missed()).toEqual([false, false, false])
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
   expect([await missed(), service.markRead('s1'), await missed()]).toEqual([[true, false], 1, [false, false]])
+  // What led to the invite waits again.
+  expect((await service.listSessions('l1')).map(({ led_nowhere }) => led_nowhere)).toEqual([true, false])
 })
 
 test('invites that led to no message wait for each client after the line was given up', async () => {

@@ -94,7 +94,7 @@ export type ListedSession = Omit<
   | 'missed_by_client'
   | 'last_unsent'
   | 'unanswered'
-  | 'only_promised'
+  | 'led_nowhere'
 >
 
 export function sessionFromApi(value: unknown, lineId: string): ListedSession | null {

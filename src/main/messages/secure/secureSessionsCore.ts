@@ -257,22 +257,25 @@ export function createSecureSessions(
       const unanswered = await unansweredIn(session, patient_phone, answeredAt)
       const unread_count = store.unreadCount(session.session_id, promises)
       const isOver = answeredAt > 0 || store.isDone(session.session_id)
-      const only_promised = promises.length > 0 && !isOver && !unanswered && unread_count === 0
-      return { ...session, patient_phone, unanswered, unread_count, only_promised }
+      const onlyPromised = promises.length > 0 && !isOver && !unanswered && unread_count === 0
+      return { ...session, patient_phone, unanswered, unread_count, onlyPromised }
     })
-    return (await Promise.all(withPhones)).map((session) => {
+    return (await Promise.all(withPhones)).map(({ onlyPromised, ...session }) => {
       const hasEnded = session.status === 'closed'
       const missed = store.missedByClient(session.session_id)
+      const wasMissed = hasEnded && (missed !== undefined || store.isUnused(session.session_id))
+      const isSeen = wasOpened(session.session_id, session.last_activity_at)
       return {
         ...session,
         patient_phone_display: session.patient_phone
           ? maskPhone(session.patient_phone)
           : (store.session(session.session_id)?.patient_phone_display ?? '***'),
         missed_by_client:
-          hasEnded &&
+          wasMissed &&
+          !isSeen &&
           session.last_activity_at > missedSince &&
-          !wasOpened(session.session_id, session.last_activity_at) &&
-          (missed !== undefined || (store.isUnused(session.session_id) && !isInvitedAgain(session))),
+          (missed !== undefined || !isInvitedAgain(session)),
+        led_nowhere: onlyPromised || (wasMissed && isSeen && !store.wasJoined(session.session_id)),
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }
     })

@@ -85,8 +85,8 @@ export function useStillOpen(
   /** What is private is answered in a secure chat, where their answer counts. */
   const wasInvited = (item: OpenItem) =>
     sessions.some(
-      ({ patient_phone, only_promised, created_at }) =>
-        !only_promised &&
+      ({ patient_phone, led_nowhere, created_at }) =>
+        !led_nowhere &&
         created_at > (item.heardAt ?? item.at) &&
         phonesOf(item).some((phone) => samePhone(patient_phone, phone)),
     )
