@@ -5,33 +5,45 @@
 import answers from './answers.txt?raw'
 import promises from './promises.txt?raw'
 
-/** Each word, and each with the one before it. A line's end is a word, too, and so is any number. */
-function wordsOf(text: string): string[] {
+/** Takes each word, and each with the one before it. A line's end is a word, too, and so is any number. */
+function eachWord(text: string, take: (word: string) => void): void {
   const plain = `\n${text}\n`
     .toLowerCase()
     .replaceAll('’', "'")
     .replaceAll(/\d[\d:]*/g, '#')
-  const words = plain.match(/[\p{L}']+|[#?!.,:\n]/gu) ?? []
-  return [...words, ...words.slice(1).map((word, index) => `${words[index]} ${word}`)]
+  let before = ''
+  for (const word of plain.match(/[\p{L}']+|[#?!.,:\n]/gu) ?? []) {
+    take(word)
+    take(`${before} ${word}`)
+    before = word
+  }
 }
 
 function countWords(replies: string): Map<string, number> {
   const count = new Map<string, number>()
-  for (const word of wordsOf(replies)) count.set(word, (count.get(word) ?? 0) + 1)
+  eachWord(replies, (word) => count.set(word, (count.get(word) ?? 0) + 1))
   return count
 }
 
-/** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
-const DOUBT = 0.5
-
 let typical: { promised: Map<string, number>; answered: Map<string, number> } | undefined
 
-/** "I'll call you tonight", "I tried to reach you", "I told Dana", or "Sam is back on Monday and will find you a time". */
-export function putsOff(body: string): boolean {
+/** How much a text looks like a promise; below 0 for an answer. */
+function weigh(text: string): number {
   typical ??= { promised: countWords(promises), answered: countWords(answers) }
   const { promised, answered } = typical
-  const weights = wordsOf(body).map((word) =>
-    Math.log(((promised.get(word) ?? 0) + 1) / ((answered.get(word) ?? 0) + 1)),
-  )
-  return weights.reduce((sum, weight) => sum + weight, 0) > DOUBT
+  let weight = 0
+  eachWord(text, (word) => {
+    weight += Math.log(((promised.get(word) ?? 0) + 1) / ((answered.get(word) ?? 0) + 1))
+  })
+  return weight
 }
+
+/** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
+const DOUBT = 1
+
+/** A promise this clear stays one among wishes, thanks and the number of a crisis line. */
+const CLEAR = 7
+
+/** "I'll call you tonight", "I tried to reach you", "I told Dana", or "Sam is back on Monday and will find you a time". */
+export const putsOff = (body: string): boolean =>
+  weigh(body) > DOUBT || body.split(/(?<=[.!?])\s+/).some((sentence) => weigh(sentence) > CLEAR)
