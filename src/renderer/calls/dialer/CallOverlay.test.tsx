@@ -25,9 +25,14 @@ const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Phone
 /** The ordinary list never comes, as with a silent service. */
 async function open(number: string, lines = [{ id: 'a' }] as LineRecord[]) {
   const startOutbound = vi.fn<KivoBridge['callManager']['startOutbound']>(() => Promise.reject(new Error('Refused')))
+  const asked = { from_number: '+15035550188', created_at: 1, callback: { waits: true, phone: '+15035550177' } }
   const kivo = playKivo({
     callManager: { startOutbound },
-    people: { channelPrefs: async (to) => (to[0]?.endsWith('0199') ? { [to[0]]: 'secure_only' } : {}) },
+    calls: { listWith: async ([phone]) => (phone?.endsWith('0188') ? [asked as never] : []) },
+    people: {
+      pastOwners: async () => [],
+      channelPrefs: async (to) => (to[0]?.endsWith('0199') ? { [to[0]]: 'secure_only' } : {}),
+    },
     conversations: {
       listAll: async () => [{ line_id: 'b', contact_phone_norm: '+15035550142', last_message_at: 1 }] as never,
     },
@@ -77,6 +82,13 @@ test('a client is called from the line that last texted them, unless another is 
   fireEvent.click(await screen.findByTitle(/Front desk/))
   await userEvent.click(screen.getByRole('button', { name: 'Call' }))
   expect(startOutbound.mock.calls.map(([lineId]) => lineId)).toEqual(['b', 'a'])
+})
+
+test('whoever calls a client is told that they asked to be called elsewhere', async () => {
+  await open('+15035550188')
+  await userEvent.click(await screen.findByRole('button', { name: 'Use that number' }))
+  expect(field().value).toBe('+1 (503) 555-0177')
+  expect(screen.queryByText(/wants to be called/)).toBeNull()
 })
 
 test('a dial that ends late neither holds up nor closes a dialer that was opened since', async () => {

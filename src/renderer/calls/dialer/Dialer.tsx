@@ -2,13 +2,16 @@ import './dialer.css'
 import { Button } from 'antd'
 
 import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
+import { askedElsewhere } from '#renderer/calls/place/placeCall.ts'
 import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { DTMF_KEYPAD } from '#shared/calls/keypad.ts'
 import { CHANNEL_PREF_HINT } from '#shared/clients/contactPayments.ts'
-import { readDialled } from '#shared/clients/phone.ts'
+import { formatPhone, readDialled } from '#shared/clients/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { PhoneIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
 import { CallFromField } from './CallFromField.tsx'
@@ -21,6 +24,12 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
   const name = useContactNames([phone])[number]
   // The lists of clients who got no text lead here, and somebody else may answer the phone.
   const isSecureOnly = useChannelPref(phone) === 'secure_only'
+  // Whoever opened the dialer may not know of that wish. It is somebody else's if a family shares the phone.
+  const { data: elsewhere } = useLoad({
+    key: ['calls', 'askedElsewhere', phone],
+    load: () => askedElsewhere(phone ?? ''),
+    enabled: phone !== null,
+  })
 
   return (
     <Dialog title="Make a Call" width={360} onClose={dialer.close}>
@@ -61,6 +70,12 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
           ))}
         </div>
         {isSecureOnly && <p className="kivo-dialer__warning">{CHANNEL_PREF_HINT.secure_only}</p>}
+        {elsewhere && (
+          <p className="kivo-dialer__warning">
+            Somebody who called from this number wants to be called at {formatPhone(elsewhere)} instead.{' '}
+            <LinkButton onClick={() => dialer.setNumber(dialerText(elsewhere))}>Use that number</LinkButton>
+          </p>
+        )}
         <E911Notice code={code} lineId={dialer.offered ? lineId : undefined} />
         <Button
           type="primary"

@@ -39,7 +39,7 @@ async function callFromDefaultLine(number: string, preferred?: Promise<string | 
  * Whoever waits to be called at another number may not be free to talk at this one, even if they have called from it since.
  * In a possible crisis they are called where they are. Who had this number before isn't meant.
  */
-async function askedElsewhere(number: string): Promise<string | null> {
+export async function askedElsewhere(number: string): Promise<string | null> {
   const { calls, people } = window.kivo
   const [rows, owners] = await Promise.all([
     calls.listWith([number]).catch(() => []),

@@ -1,4 +1,5 @@
 import './webChatPanel.css'
+import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
 import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { STATUS_LABEL } from '#shared/clients/contacts.ts'
 import { dayLabel } from '#shared/time/day.ts'
@@ -12,7 +13,7 @@ import type { WebChatThreadProps } from './WebChatThread.tsx'
 import { reachLine, UNKNOWN_VISITOR, visitorName } from './webChatWords.ts'
 
 export function WebChatPanel({ session, details, lines }: Omit<WebChatThreadProps, 'onText'>) {
-  const phone = details?.phone
+  const phone = usePhoneNow(details?.phone, details?.at ?? null, details?.name)
   const saved = useSavedContact(details)
   const call = useCallVisitor(lines)
   const now = useNow().getTime()

@@ -1,6 +1,7 @@
-import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
+import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
 
 import './webChat.css'
+import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import type { WebChatMessage, WebChatSession } from '#shared/messages/webChat.ts'
 import { dayLabel, timeLabel } from '#shared/time/day.ts'
@@ -96,7 +97,7 @@ export function WebChatThread({ session, details, lines, onText }: WebChatThread
   const now = useNow().getTime()
   const start = Date.parse(session.created_at) || now
   const name = visitorName(session, details)
-  const phone = details?.phone
+  const phone = usePhoneNow(details?.phone, details?.at ?? null, details?.name)
   const working = aiWorkingOn(session, messages ?? [])
 
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import './chatbotPage.css'
+import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useCallVisitor } from '#renderer/messages/website/useVisitor.ts'
@@ -44,6 +45,28 @@ function VisitorDone({ id, waits }: { id: string; waits: boolean }) {
   )
 }
 
+interface VisitorPhoneProps {
+  phone: string | undefined
+  name: string | undefined
+  /** When they left it. */
+  at: string
+  onCall: (phone: string) => void
+}
+
+function VisitorPhone({ phone, name, at, onCall }: VisitorPhoneProps) {
+  const reach = usePhoneNow(phone, at, name)
+  return (
+    reach && (
+      <p className="kivo-chatbot-page__reach">
+        <PhoneIcon size={14} />
+        <LinkButton label={`Call ${name || 'them'} at ${formatPhone(reach)}`} onClick={() => onCall(reach)}>
+          {formatPhone(reach)}
+        </LinkButton>
+      </p>
+    )
+  )
+}
+
 interface ChatContactsProps {
   lines: readonly LineRecord[]
   onRead: (sessionId: string) => void
@@ -76,14 +99,7 @@ export function ChatContacts({ lines, onRead }: ChatContactsProps) {
                     <h2>{name || 'Visitor'}</h2>
                     <span>{shortWhen(Date.parse(created_at), now)}</span>
                   </header>
-                  {phone?.trim() && (
-                    <p className="kivo-chatbot-page__reach">
-                      <PhoneIcon size={14} />
-                      <LinkButton label={`Call ${name || 'them'} at ${formatPhone(phone)}`} onClick={() => call(phone)}>
-                        {formatPhone(phone)}
-                      </LinkButton>
-                    </p>
-                  )}
+                  <VisitorPhone phone={phone?.trim()} name={name} at={created_at} onCall={call} />
                   {email && (
                     <p className="kivo-chatbot-page__reach">
                       <MailIcon size={14} />

@@ -84,7 +84,7 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
 /** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */
 export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
   row.kind === 'missed' || row.kind === 'callback' || row.kind === 'visitor' || row.kind === 'optout'
-    ? { ...row, phone: names.reach(row.phone, row.at) }
+    ? { ...row, phone: names.reach(row.phone, row.at, row.visitor?.name) }
     : row
 
 export function detailFor(row: NeedYouRow, context: RowContext): string {

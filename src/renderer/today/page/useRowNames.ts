@@ -12,7 +12,7 @@ import { useConversationNames } from '#renderer/messages/useConversationNames.ts
 import { NO_CONVERSATIONS, useConversations } from '#renderer/messages/useConversations.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
-import { ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
@@ -36,7 +36,9 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
       const name = ownersNameAt(owners, phone, at, saved[phone])
       return name ? named(name, phone) : formatPhone(phone)
     },
-    reach: (phone: string, at: number) => phoneNowOf(owners, phone, at),
+    /** Where somebody is reached now. With their name, also if only they left a phone that their family kept. */
+    reach: (phone: string, at: number, name?: string | null) =>
+      name ? (leaverOf(owners, phone, at, name)?.phoneNow ?? phone) : phoneNowOf(owners, phone, at),
     /** Why a row names no caller. */
     whyShut: ({ kind, lineId, followed = null }: NeedYouRow) =>
       callerShutText(shutLines, lineOf(lineId), {
