@@ -554,6 +554,27 @@ test('whom a colleague has booked from the waitlist meanwhile isn’t booked aga
   expect(book).not.toHaveBeenCalled()
 })
 
+test('whoever is booked from the waitlist and not in Contacts can be added there, as the schedule has no other name', async () => {
+  const slot = { start: new Date(march(9, 9)).toISOString(), end: '', time: '9:00 am', available: true }
+  const waitlist = async () => WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
+  open(
+    { openWaitlist: true },
+    {
+      people: { state: async () => 'ready', list: async () => [], pastOwners: async () => [] },
+      schedule: {
+        waitlist,
+        removeWaitlist: async () => {},
+        openTimes: async () => ({ closed: false, slots: [slot] }),
+        book: async () => ({}) as never,
+      },
+    },
+  )
+  await press('Book')
+  await press('9:00 am', 'radio')
+  fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Book' }))
+  expect(await screen.findByText(/^Ana isn’t in Contacts/)).toBeTruthy()
+})
+
 test('who books a video visit on a line that can’t text reads that the client gets no link', async () => {
   const waiting = WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
   const data = { ...CALENDAR.data, video_link: 'https://meet.example/dana' }

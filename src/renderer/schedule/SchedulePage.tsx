@@ -9,6 +9,7 @@ import { BookingSettings } from './settings/BookingSettings.tsx'
 import { ScheduleSpineView } from './spine/ScheduleSpineView.tsx'
 import { reloadSchedule, useSchedule, type ScheduleProps } from './useSchedule.ts'
 import { CancelDialog } from './visit/CancelDialog.tsx'
+import { useUnsavedNotice } from './waitlist/useUnsavedNotice.ts'
 import { WaitlistView } from './waitlist/WaitlistView.tsx'
 
 const SCHEDULE_SPINE_ENABLED = kivoConfig.scheduleSpine
@@ -17,6 +18,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
   const { lines } = props
   const schedule = useSchedule({ ...props, lines, spine })
   const tellBooked = useBookedToast()
+  const noticeUnsaved = useUnsavedNotice()
   // Others who are booked stay: many of them wait for an earlier time.
   const leaveWaitlist = useAction((id: string) => window.kivo.schedule.removeWaitlist(id), {
     check: ['schedule', 'waitlist'],
@@ -59,7 +61,9 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
       onBooked={(booked) => {
         closeSheet()
         tellBooked(booked)
-        if (booking.waiting) leaveWaitlist.run(booking.waiting.entryId)
+        if (!booking.waiting) return
+        leaveWaitlist.run(booking.waiting.entryId)
+        void noticeUnsaved(booked.client).catch(reportError)
       }}
     />
   )
