@@ -41,9 +41,15 @@ function weigh(text: string): number {
 /** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
 const DOUBT = 1
 
-/** A promise this clear stays one among wishes, thanks and the number of a crisis line. */
+/** A sentence that promises this clearly takes away the doubt. */
 const CLEAR = 7
 
+/** Whom to turn to in danger is said with a promise as well as with an answer. */
+const HOTLINE = /\b(?:911|988)\b/
+
 /** "I'll call you tonight", "I tried to reach you", "I told Dana", or "Sam is back on Monday and will find you a time". */
-export const putsOff = (body: string): boolean =>
-  weigh(body) > DOUBT || body.split(/(?<=[.!?])\s+/).some((sentence) => weigh(sentence) > CLEAR)
+export function putsOff(body: string): boolean {
+  const sentences = body.split(/(?<=[.!?])\s+/).filter((one) => !HOTLINE.test(one) || weigh(one) > 0)
+  const isClear = sentences.some((one) => weigh(one) > CLEAR)
+  return weigh(sentences.join(' ')) > (isClear ? -DOUBT : DOUBT)
+}
