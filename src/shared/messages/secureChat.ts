@@ -33,8 +33,8 @@ export interface SecureChatSession {
   /** The client's newest message, if somebody has read it here, and nobody has written in the chat since. */
   unanswered: { id: string; at: number; readAt: number } | null
   /**
-   * The practice has only promised an answer in it, or the client never came, and somebody here knows that. Nothing of the client
-   * waits there, but what led to the chat may.
+   * The practice has only promised an answer in it, or it ended before the client came, and nobody needs to be told that any more.
+   * Nothing of the client waits there, but what led to the chat may.
    */
   led_nowhere: boolean
 }

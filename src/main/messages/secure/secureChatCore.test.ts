@@ -357,10 +357,26 @@ test('an invite that led to no message waits for whoever sent it, until they hav
   const again = { ...client, session_id: 'newer', status: 'active', created_at: NOW }
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [...sessions, again] })
   expect(await missed()).toEqual([false, false, false])
+  // What led to the invite waits again, unless the newer one leads to something.
+  const ledNowhere = async () => (await service.listSessions('l1')).map(({ led_nowhere }) => led_nowhere)
+  expect(await ledNowhere()).toEqual([true, false, false])
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
-  expect([await missed(), service.markRead('s1'), await missed()]).toEqual([[true, false], 1, [false, false]])
-  // What led to the invite waits again.
-  expect((await service.listSessions('l1')).map(({ led_nowhere }) => led_nowhere)).toEqual([true, false])
+  expect([await ledNowhere(), await missed()]).toEqual([
+    [false, false],
+    [true, false],
+  ])
+  expect([service.markRead('s1'), await missed(), await ledNowhere()]).toEqual([1, [false, false], [true, false]])
+})
+
+test('what led to a secure chat waits again when somebody ends the chat before the client comes', async () => {
+  const { service, routes } = computer()
+  routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: 's1', invite_url_base: 'https://chat/s/s1' })
+  await service.createSession('l1', '+15035550142')
+  routes[`POST ${SESSIONS}/s1/close`] = gives({ ok: true })
+  await service.closeSession('s1')
+  const ended = { session_id: 's1', status: 'closed', last_activity_at: NOW }
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [ended] })
+  expect(await service.listSessions('l1')).toMatchObject([{ missed_by_client: false, led_nowhere: true }])
 })
 
 test('invites that led to no message wait for each client after the line was given up', async () => {

@@ -98,8 +98,10 @@ const prepareStatements = (db: Database) => ({
   done: db.prepare<[string]>(
     `SELECT 1 FROM secure_chat_messages WHERE session_id = ? AND ${isSettled('handled', 'message_id')}`,
   ),
-  joined: db.prepare<[string]>(
-    `SELECT 1 FROM secure_chat_messages WHERE session_id = ? AND (direction = 'patient' OR status = 'read')`,
+  neverJoined: db.prepare<[string]>(
+    `SELECT 1 FROM secure_chat_sessions AS chat WHERE session_id = ? AND patient_phone_enc IS NOT NULL
+       AND NOT EXISTS (SELECT 1 FROM secure_chat_messages
+                       WHERE session_id = chat.session_id AND (direction = 'patient' OR status = 'read'))`,
   ),
   /** Invited from this computer, and neither side has written. */
   unused: db
@@ -209,8 +211,8 @@ export function createSecureChatStore(getDb: () => Database) {
     unanswered: (sessionId: string, since: number) => sql().unanswered.all({ sessionId, since }),
     /** Somebody here was done with what the client wrote, and so with what had led to the chat. */
     isDone: (sessionId: string) => sql().done.get(sessionId) !== undefined,
-    /** Whether the client wrote or read anything. */
-    wasJoined: (sessionId: string) => sql().joined.get(sessionId) !== undefined,
+    /** The client wrote and read nothing. False if this computer can't tell: it neither sent the invite nor has a message. */
+    neverJoined: (sessionId: string) => sql().neverJoined.get(sessionId) !== undefined,
     isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),

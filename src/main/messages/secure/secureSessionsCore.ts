@@ -263,19 +263,18 @@ export function createSecureSessions(
     return (await Promise.all(withPhones)).map(({ onlyPromised, ...session }) => {
       const hasEnded = session.status === 'closed'
       const missed = store.missedByClient(session.session_id)
-      const wasMissed = hasEnded && (missed !== undefined || store.isUnused(session.session_id))
-      const isSeen = wasOpened(session.session_id, session.last_activity_at)
+      const missed_by_client =
+        hasEnded &&
+        session.last_activity_at > missedSince &&
+        !wasOpened(session.session_id, session.last_activity_at) &&
+        (missed !== undefined || (store.isUnused(session.session_id) && !isInvitedAgain(session)))
       return {
         ...session,
         patient_phone_display: session.patient_phone
           ? maskPhone(session.patient_phone)
           : (store.session(session.session_id)?.patient_phone_display ?? '***'),
-        missed_by_client:
-          wasMissed &&
-          !isSeen &&
-          session.last_activity_at > missedSince &&
-          (missed !== undefined || !isInvitedAgain(session)),
-        led_nowhere: onlyPromised || (wasMissed && isSeen && !store.wasJoined(session.session_id)),
+        missed_by_client,
+        led_nowhere: onlyPromised || (hasEnded && !missed_by_client && store.neverJoined(session.session_id)),
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }
     })
