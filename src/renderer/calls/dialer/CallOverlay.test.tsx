@@ -88,6 +88,7 @@ test('whoever calls a client is told that they asked to be called elsewhere', as
   await open('+15035550188')
   await userEvent.click(await screen.findByRole('button', { name: 'Use that number' }))
   expect(field().value).toBe('+1 (503) 555-0177')
+  expect(document.activeElement).toBe(field())
   expect(screen.queryByText(/wants to be called/)).toBeNull()
 })
 

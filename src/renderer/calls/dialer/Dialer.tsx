@@ -1,5 +1,6 @@
 import './dialer.css'
-import { Button } from 'antd'
+import { Button, type InputRef } from 'antd'
+import { useRef } from 'react'
 
 import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
 import { askedElsewhere } from '#renderer/calls/place/placeCall.ts'
@@ -20,6 +21,7 @@ import type { DialerState } from './useDialer.ts'
 
 export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine: boolean }) {
   const { number, code, lineId } = dialer
+  const field = useRef<InputRef>(null)
   const phone = readDialled(number).kind === 'us' ? number : null
   const name = useContactNames([phone])[number]
   // The lists of clients who got no text lead here, and somebody else may answer the phone.
@@ -31,12 +33,19 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
     enabled: phone !== null,
   })
 
+  /** The link disappears, and Enter dials only from the field. */
+  function takeElsewhere(): void {
+    dialer.setNumber(dialerText(elsewhere ?? ''))
+    field.current?.focus()
+  }
+
   return (
     <Dialog title="Make a Call" width={360} onClose={dialer.close}>
       <div className="kivo-dialer">
         <CallFromField lines={dialer.offered} value={lineId} onChange={dialer.chooseLine} mayAddLine={mayAddLine} />
         <div>
           <PhoneField
+            ref={field}
             className="kivo-dialer__number"
             size="large"
             aria-label="Phone number"
@@ -73,7 +82,7 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
         {elsewhere && (
           <p className="kivo-dialer__warning">
             Somebody who called from this number wants to be called at {formatPhone(elsewhere)} instead.{' '}
-            <LinkButton onClick={() => dialer.setNumber(dialerText(elsewhere))}>Use that number</LinkButton>
+            <LinkButton onClick={takeElsewhere}>Use that number</LinkButton>
           </p>
         )}
         <E911Notice code={code} lineId={dialer.offered ? lineId : undefined} />
