@@ -572,7 +572,8 @@ test('whoever is booked from the waitlist and not in Contacts can be added there
   await press('Book')
   await press('9:00 am', 'radio')
   fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Book' }))
-  expect(await screen.findByText(/^Ana isn’t in Contacts/)).toBeTruthy()
+  const notice = within(await screen.findByText(/^Ana isn’t in Contacts with/))
+  expect(notice.getAllByRole('button').map(({ textContent }) => textContent)).toEqual(['Add to Contacts', 'OK'])
 })
 
 test('who books a video visit on a line that can’t text reads that the client gets no link', async () => {

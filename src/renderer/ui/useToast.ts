@@ -3,7 +3,7 @@ import { App } from 'antd'
 import { createElement, useEffect, useMemo, type ReactNode } from 'react'
 
 export interface ToastOptions {
-  /** 0 keeps the toast until `dismiss`. */
+  /** 0 keeps the toast until somebody presses "OK". */
   seconds?: number
   /** A toast replaces an earlier one with the same key. Defaults to the text. */
   key?: string
@@ -11,7 +11,9 @@ export interface ToastOptions {
 }
 
 /** For a failure that must not pass unseen. A lock covers it, and it is there again after the unlock. */
-export const UNTIL_READ: ToastOptions = { seconds: 0, action: { label: 'OK', onClick: () => {} } }
+export const UNTIL_READ: ToastOptions = { seconds: 0 }
+
+const OK = { label: 'OK', onClick: () => {} }
 
 type Tone = 'success' | 'info' | 'warning' | 'error'
 
@@ -39,29 +41,31 @@ export function useToast(): Toast {
       (type: Tone): Toast[Tone] =>
       (text, { seconds, action, key = typeof text === 'string' ? text : crypto.randomUUID() } = {}) => {
         const id = crypto.randomUUID()
-        const button =
-          action &&
+        const actions = [...(action ? [action] : []), ...(seconds === 0 ? [OK] : [])]
+        const buttons = actions.map(({ label, onClick }) =>
           createElement(
             'button',
             {
+              key: label,
               type: 'button',
               className: 'kivo-link kivo-toast__action',
               onClick() {
                 dismiss(key)
-                action.onClick()
+                onClick()
               },
               // Like the pointer, the keyboard keeps the toast from going away.
               onFocus: () => seconds !== 0 && open(HELD_SECONDS),
               onBlur: () => seconds !== 0 && window.setTimeout(() => message.destroy(id), SECONDS_WITH_ACTION * 1000),
             },
-            action.label,
-          )
+            label,
+          ),
+        )
         const open = (duration: number) =>
           void message.open({
             type,
             key: id,
             onClose: () => void (onScreen.get(key)?.id === id && onScreen.delete(key)),
-            content: createElement('span', null, text, button),
+            content: createElement('span', null, text, buttons),
             duration,
           })
         // The framework never closes a toast that is shown again while it fades out, so each is a new one.
