@@ -36,6 +36,7 @@ test.each([
   ['Saw you called, I’m in session.', true],
   ['I’ve sent the note to your school.', false],
   ['Yes, Tuesday at 3 works. I’ll let Dana know.', false],
+  ['Thursday is fine. I’ll let her know.', false],
   ['You can come at 2 today. I’ll tell Sam to expect you.', false],
   ['Sorry I missed your call! Tuesday at 3 works.', false],
   ['Thanks for calling. You can call us until 5.', false],
