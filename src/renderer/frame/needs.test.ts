@@ -76,7 +76,7 @@ const OTHERS: Record<string, string> = {
   'account/keyApi.ts': 'attester_sub line_id line_ids requester_sub unlinked_line_ids',
   'lines/lines.ts': 'person_user_id userId',
   'email/mailingLists.ts': 'source_form_id',
-  'messages/messages.ts': 'line_id sender_id',
+  'messages/messages.ts': 'lineId line_id sender_id',
   'clients/nameSearch.ts': 'person_id',
   'clients/phoneOwners.ts': 'personId',
   'lines/portOut.ts': 'lineId',
