@@ -321,6 +321,21 @@ test('what somebody read in a chat stays unanswered until they write or are done
   expect(await unanswered()).toBeNull()
 })
 
+test('an answer that the client hadn’t read when the chat ended answers nothing', async () => {
+  const { service, routes, relay } = computer()
+  const isAnswered = async (status: string) => {
+    const sessions = [{ session_id: 's1', status, last_activity_at: NOW }]
+    routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+    return (await service.listSessions('l1'))[0]?.unanswered === null
+  }
+  await service.handleIncomingMessage(relay({ body: 'I feel worse' }))
+  service.markRead('s1')
+  await service.sendMessage('s1', 'I have time for you tomorrow at 2.')
+  expect([await isAnswered('active'), await isAnswered('closed')]).toEqual([true, false])
+  service.handleReadReceipt({ session_id: 's1', message_ids: ['own1'], read_at: NOW })
+  expect(await isAnswered('closed')).toBe(true)
+})
+
 test('a colleague’s promise in a chat answers neither the client’s message nor what led to the chat', async () => {
   const { service, routes, relay, getDb } = computer()
   const sessions = [{ session_id: 's1', status: 'active', last_activity_at: NOW }]

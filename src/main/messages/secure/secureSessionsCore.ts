@@ -227,11 +227,12 @@ export function createSecureSessions(
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
     /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
-    async function answerIn(sessionId: string): Promise<{ answeredAt: number; promises: string[] }> {
+    async function answerIn(session: ListedSession): Promise<{ answeredAt: number; promises: string[] }> {
       const promises: string[] = []
-      for (const { message_id, timestamp, body_enc } of store.written(sessionId)) {
-        if (!putsOff((await practice.readText(body_enc)) ?? '')) return { answeredAt: timestamp, promises }
-        promises.push(message_id)
+      for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
+        if (putsOff((await practice.readText(body_enc)) ?? '')) promises.push(message_id)
+        // What the client hadn't read when the chat ended answers nothing.
+        else if (session.status !== 'closed' || status === 'read') return { answeredAt: timestamp, promises }
       }
       return { answeredAt: 0, promises }
     }
@@ -253,7 +254,7 @@ export function createSecureSessions(
     }
     const withPhones = sessions.map(async (session) => {
       const patient_phone = await phoneOf(session)
-      const { answeredAt, promises } = await answerIn(session.session_id)
+      const { answeredAt, promises } = await answerIn(session)
       const unanswered = await unansweredIn(session, patient_phone, answeredAt)
       const unread_count = store.unreadCount(session.session_id, promises)
       const isOver = answeredAt > 0 || store.isDone(session.session_id)

@@ -55,8 +55,8 @@ export function useStillOpen(
       words: body,
     })),
     // A chat with something new stands further up.
-    ...sessions.flatMap(({ session_id, line_id, patient_phone, unread_count, unanswered }) =>
-      unanswered && unread_count === 0 && unanswered.readAt > since
+    ...sessions.flatMap(({ session_id, line_id, patient_phone, unread_count, missed_by_client, unanswered }) =>
+      unanswered && unread_count === 0 && !missed_by_client && unanswered.readAt > since
         ? {
             id: unanswered.id,
             phone: patient_phone ?? '',
