@@ -41,6 +41,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
     noteLines: () => {},
     peopleChanged: () => log('people changed'),
     joined: (lineId: string) => log('joined', lineId),
+    abandoned: (lineId: string) => log('abandoned', lineId),
     packaged: () => packaged,
     now: () => time,
     info: log,
@@ -142,6 +143,7 @@ test('a line is the person’s while its members name them, or while nobody says
   )
   expect(await mine()).toEqual(['by id', 'by email', 'unsaid'])
   expect(logged).toContainEqual(['people changed'])
+  expect(logged.filter(([what]) => what === 'abandoned')).toEqual([['abandoned', 'left']])
   expect(lines.listMembers('left')).toEqual([])
   // Those who run the practice look after the callers of a line that nobody is on.
   expect([true, false].map((admin) => [...linesOfOthers(lines.list(), admin)])).toEqual([

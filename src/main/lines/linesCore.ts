@@ -35,6 +35,8 @@ export interface LinesDeps {
   peopleChanged: () => unknown
   /** The person has joined colleagues on a line that was hidden from them, or that they only saw as an owner or an admin. */
   joined: (lineId: string) => unknown
+  /** The last one has left a line. */
+  abandoned: (lineId: string) => unknown
   now: () => number
   info: LogEvent
 }
@@ -64,6 +66,8 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     const ofOthers = listKnown(practiceId).filter((line) =>
       line.gone ? !line.released : line.mine === false && !line.unattended,
     )
+    const attended = new Set(list(practiceId).flatMap(({ id, unattended }) => (unattended ? [] : [id])))
+    const unattended = lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId)
     const at = now()
     store.save(lines.map((line) => ({ line: toLineRecord(line, practiceId, at), members: listedMembers(line, at) })))
     const listed = new Set(lines.filter((line) => !isReleased(line)).map(lineId))
@@ -78,11 +82,12 @@ export function createLines({ request, requireSession, epochGuard, store, callab
       gone: store.list(practiceId).flatMap(({ id }) => (listed.has(id) ? [] : [id])),
       released,
       asked: lines.filter(({ port_out }) => toLinePortOut(port_out)).map(lineId),
-      unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
+      unattended,
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
     const joint = me ? linesWithColleagues(me, lines) : []
     for (const { id } of ofOthers) if (joint.includes(id)) deps.joined(id)
+    for (const id of unattended) if (attended.has(id)) deps.abandoned(id)
     const people = JSON.stringify(
       lines.map((line) => [lineId(line), listedMembers(line, at)?.map(({ user_id }) => user_id)]),
     )

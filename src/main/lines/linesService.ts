@@ -62,7 +62,13 @@ async function peopleChanged(): Promise<void> {
   await lineSyncService.syncAll()
 }
 
-const lines = createLines({ ...deps, peopleChanged: () => void peopleChanged(), joined: noteJoined })
+const lines = createLines({
+  ...deps,
+  peopleChanged: () => void peopleChanged(),
+  joined: noteJoined,
+  // Otherwise a client could go on writing to nobody.
+  abandoned: (lineId) => void closeSecureChats.run(lineId).catch(warnOf(logger.warn, 'secure_chats_not_closed')),
+})
 const members = createLineMembers(deps)
 const callFrom = createCallFromLines(deps)
 const { forgetCallers, ...scheduling } = createLineScheduling({

@@ -10,7 +10,10 @@ test('a line without its key names who has it, unless it turns out to be somebod
   const link = (device_id: string, sub: string, status = 'active') =>
     ({ scope_id: 'front', device_id, sub, display_name: sub, status }) as DeviceLink
   const { listShut } = createShutLines({
-    list: () => ['front', 'kims'].map((id) => ({ id, display_name: id, mine: !ofOthers.has(id) }) as LineRecord),
+    list: () => [
+      ...['front', 'kims'].map((id) => ({ id, display_name: id, mine: !ofOthers.has(id) }) as LineRecord),
+      { id: 'left', display_name: 'left', mine: false, unattended: true } as LineRecord,
+    ],
     withoutKey: async (lineIds) => [...lineIds],
     readMemberships: async () => ofOthers.add('kims'),
     whoIsSignedIn: async () => ({ sub: 'Dana', deviceId: 'laptop' }) as never,
@@ -34,5 +37,6 @@ test('a line without its key names who has it, unless it turns out to be somebod
       onOwnDevice: false,
       colleagues: ['Kim'],
     },
+    expect.objectContaining({ id: 'left', unattended: true }),
   ])
 })

@@ -1,6 +1,6 @@
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceLink } from '#shared/account/keyApi.ts'
-import { myLines, type LineRecord, type ShutLine } from '#shared/lines/lines.ts'
+import type { LineRecord, ShutLine } from '#shared/lines/lines.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
 
 export interface ShutLinesDeps {
@@ -28,14 +28,18 @@ export function createShutLines({
   waitsForKeys,
   linksOf,
 }: ShutLinesDeps) {
+  /** Only those who run the practice see a line that nobody is on, and they look after it. */
+  const lookedAfter = (practiceId?: string | null) =>
+    list(practiceId).filter(({ mine, unattended }) => mine === true || unattended)
+
   async function listShut(practiceId?: string | null): Promise<ShutLine[]> {
-    const shut = await withoutKey(myLines(list(practiceId)).map(({ id }) => id))
+    const shut = await withoutKey(lookedAfter(practiceId).map(({ id }) => id))
     if (shut.length === 0) return []
     // An owner sees every line, and has no key for those of others.
     await readMemberships()
     const me = await whoIsSignedIn()
     return Promise.all(
-      myLines(list(practiceId))
+      lookedAfter(practiceId)
         .filter(({ id }) => shut.includes(id))
         .map(async (line) => {
           const links = await linksOf(line.id).catch(() => null)
@@ -47,6 +51,7 @@ export function createShutLines({
           return {
             id: line.id,
             name: lineLabel(line),
+            ...(line.unattended && { unattended: true }),
             needsApproval: needsApproval(),
             cannotReceive: cannotReceive(),
             waitsForKeys: waitsForKeys(),

@@ -82,6 +82,8 @@ export const linesOfOthers = (lines: readonly KnownLine[], admin: boolean): Read
 export interface ShutLine {
   id: string
   name: string
+  /** Nobody is on it, and keys are only sent to those who are. */
+  unattended?: true
   /** A colleague has to approve this computer before it gets any key. */
   needsApproval: boolean
   /** The keychain has lost what opens keys that others send, so waiting doesn't help. */

@@ -39,7 +39,16 @@ export function callerShutText(shut: readonly ShutLine[], line: KnownLine | unde
   return `Only the people on ${(line && lineLabel(line)) || 'that line'} can see who called.${whatToAsk(call)}`
 }
 
-function textOf({ name, needsApproval, cannotReceive, waitsForKeys, onOwnDevice, colleagues }: ShutLine): string {
+function textOf({
+  name,
+  unattended,
+  needsApproval,
+  cannotReceive,
+  waitsForKeys,
+  onOwnDevice,
+  colleagues,
+}: ShutLine): string {
+  if (unattended) return `Nobody is on ${name}. Add yourself under “Who answers” to read what comes in.`
   const [first, ...others] = colleagues ?? []
   const ask = first ? ` Until then, ask ${others.length > 0 ? 'them' : firstName(first)} what came in.` : ''
   if (cannotReceive) return `This computer can’t receive the key for ${name} until it’s set up like a new one.${ask}`
