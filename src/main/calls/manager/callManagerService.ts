@@ -69,7 +69,7 @@ export const callManager = createCallManager({
       id,
       line_id: lineId,
       direction,
-      from_number: direction === 'inbound' ? remoteNumber : lineNumber,
+      from_number: direction === 'outbound' ? lineNumber : isKnownNumber(remoteNumber) ? remoteNumber : '',
       to_number: direction === 'inbound' ? lineNumber : remoteNumber,
       duration_s: duration,
       outcome,
