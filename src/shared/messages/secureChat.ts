@@ -31,7 +31,7 @@ export interface SecureChatSession {
   /** The practice's newest message isn't known to have reached the client, who can still read it. */
   last_unsent: boolean
   /** The client's newest message, if somebody has read it here, and nobody has written in the chat since. */
-  unanswered: { id: string; at: number; readAt: number } | null
+  unanswered: { id: string; at: number; readAt: number; answerUnread: boolean } | null
   /**
    * The practice has only promised an answer in it, or it ended before the client came, and nobody needs to be told that any more.
    * Nothing of the client waits there, but what led to the chat may.

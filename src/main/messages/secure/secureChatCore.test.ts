@@ -321,7 +321,11 @@ test('what somebody read in a chat stays unanswered until they write or are done
   expect(await unanswered()).toBeNull()
 })
 
-test('an answer that the client hadn’t read when the chat ended answers nothing', async () => {
+test.each([
+  { why: 'that the client never read answers nothing', answered: false },
+  { why: 'that they read while this computer slept is one', read_at: NOW, answered: true },
+  { why: 'to thanks needn’t be read', answer: 'You’re welcome, Maya! Take care.', answered: true },
+])('once a chat has ended, a reply $why', async ({ answer = 'I have time at 2.', read_at = null, answered }) => {
   const { service, routes, relay } = computer()
   const isAnswered = async (status: string) => {
     const sessions = [{ session_id: 's1', status, last_activity_at: NOW }]
@@ -330,10 +334,13 @@ test('an answer that the client hadn’t read when the chat ended answers nothin
   }
   await service.handleIncomingMessage(relay({ body: 'I feel worse' }))
   service.markRead('s1')
-  await service.sendMessage('s1', 'I have time for you tomorrow at 2.')
-  expect([await isAnswered('active'), await isAnswered('closed')]).toEqual([true, false])
-  service.handleReadReceipt({ session_id: 's1', message_ids: ['own1'], read_at: NOW })
-  expect(await isAnswered('closed')).toBe(true)
+  await service.sendMessage('s1', answer)
+  expect(await isAnswered('active')).toBe(true)
+  await service.catchUp()
+  relay({ body: answer }, { message_id: 'own1', direction: 'provider', timestamp: NOW + 5, read_at })
+  await isAnswered('closed')
+  await service.catchUp()
+  expect(await isAnswered('closed')).toBe(answered)
 })
 
 test('a colleague’s promise in a chat answers neither the client’s message nor what led to the chat', async () => {

@@ -29,6 +29,11 @@ const SESSION_LIFETIME_MS = 4 * HOUR_MS
 const CATCH_UP_MS = 7 * DAY_MS
 const CATCH_UP_PAUSE_MS = MINUTE_MS
 
+/** "You’re welcome! See you Thursday." needn't be read: it answers thanks. */
+const isWelcome = (body: string): boolean =>
+  /^you['’]re (?:\w+ )?welcome\b/i.test(body.trim()) &&
+  isCourtesy(body.replace(/you['’]re (?:\w+ )?welcome(?:, \p{L}+)?|take care/giu, 'ok'))
+
 export interface SecureSessionsDeps extends SecureChatContext {
   /** Null unless the line's key pair is in memory. */
   linePublicKey: (lineId: string) => Buffer | null
@@ -44,8 +49,11 @@ export function createSecureSessions(
   { keys, history, delivery }: { keys: SessionKeys; history: SecureHistory; delivery: SecureDelivery },
 ) {
   const { request, store, now, info, warn } = deps
-  /** By session, the listed time of last activity up to which its history is known to be complete. */
-  const syncedUpTo = new Map<string, number>()
+  /** By session, the listed state up to which its history is known to be complete. */
+  const syncedUpTo = new Map<string, string>()
+  /** What the client reads isn't listed as activity, so the history is read once more when the chat has ended. */
+  const stateOf = ({ status, last_activity_at }: Pick<ListedSession, 'status' | 'last_activity_at'>) =>
+    `${status === 'closed' ? 'ended ' : ''}${last_activity_at}`
   /** By line, when all its chats were last known to be complete. */
   const caughtUpAt = new Map<string, number>()
 
@@ -69,7 +77,7 @@ export function createSecureSessions(
   /** The line was removed, moved away or left. What clients wrote there stays readable, as their texts do. */
   const endedWithLine = (lineId: string): ListedSession[] =>
     store.sessionsOfLine(lineId).map(({ session_id, line_id, created_at, last_activity_at, expires_at }) => {
-      syncedUpTo.set(session_id, last_activity_at)
+      syncedUpTo.set(session_id, stateOf({ status: 'closed', last_activity_at }))
       const times = { created_at, last_activity_at, expires_at }
       return { session_id, line_id, patient_phone_hash: '', practice_display_name: '', status: 'closed', ...times }
     })
@@ -171,8 +179,9 @@ export function createSecureSessions(
   const waitingSince = (lineId: string) => waitsSince('unreached', now(), store.knownSince(lineId) || now())
 
   /** A chat that ended while this computer was off may hold an unread message. Older ones are read when they are opened. */
-  function mayBeBehind({ session_id, line_id, status, last_activity_at }: ListedSession): boolean {
-    if (syncedUpTo.get(session_id) === last_activity_at) return false
+  function mayBeBehind(session: ListedSession): boolean {
+    const { session_id, line_id, status, last_activity_at } = session
+    if (syncedUpTo.get(session_id) === stateOf(session)) return false
     if (status !== 'closed' || last_activity_at > now() - CATCH_UP_MS) return true
     return last_activity_at > (store.session(session_id)?.last_activity_at ?? waitingSince(line_id))
   }
@@ -190,7 +199,7 @@ export function createSecureSessions(
       const gap = await history.sync(session.session_id)
       if (gap === 'unreachable') isReached = false
       if (gap || !isCurrent()) continue
-      syncedUpTo.set(session.session_id, session.last_activity_at)
+      syncedUpTo.set(session.session_id, stateOf(session))
       store.setLastActivity(session.session_id, session.last_activity_at)
     }
     return isReached
@@ -230,14 +239,16 @@ export function createSecureSessions(
     async function answerIn(session: ListedSession): Promise<{ answeredAt: number; promises: string[] }> {
       const promises: string[] = []
       for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
-        if (putsOff((await practice.readText(body_enc)) ?? '')) promises.push(message_id)
+        const body = (await practice.readText(body_enc)) ?? ''
+        if (putsOff(body)) promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
-        else if (session.status !== 'closed' || status === 'read') return { answeredAt: timestamp, promises }
+        else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
+          return { answeredAt: timestamp, promises }
       }
       return { answeredAt: 0, promises }
     }
     async function unansweredIn(
-      { session_id, last_activity_at }: ListedSession,
+      { session_id, status, last_activity_at }: ListedSession,
       phone: string | null,
       answeredAt: number,
     ) {
@@ -250,7 +261,8 @@ export function createSecureSessions(
       const wasAsked = before?.direction === 'provider' && isQuestion((await practice.readText(before.body_enc)) ?? '')
       if (!wasAsked && words.every((body) => body && isCourtesy(body))) return null
       if (phone && talkAfterWords(await deps.followUps(), phone, newest.timestamp, lineId)) return null
-      return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at }
+      const answerUnread = status === 'closed' && store.missedByClient(session_id) !== undefined
+      return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at, answerUnread }
     }
     const withPhones = sessions.map(async (session) => {
       const patient_phone = await phoneOf(session)

@@ -1,3 +1,4 @@
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import type { KnownLine, ShutLine } from '#shared/lines/lines.ts'
@@ -48,7 +49,10 @@ function textOf({
   onOwnDevice,
   colleagues,
 }: ShutLine): string {
-  if (unattended) return `Nobody is on ${name}. Add yourself under “Who answers” to read what comes in.`
+  if (unattended) {
+    const page = kivoConfig.practiceScope ? 'Who answers' : 'Team Members'
+    return `Nobody is on ${name}. Add yourself under “${page}” to read what comes in.`
+  }
   const [first, ...others] = colleagues ?? []
   const ask = first ? ` Until then, ask ${others.length > 0 ? 'them' : firstName(first)} what came in.` : ''
   if (cannotReceive) return `This computer can’t receive the key for ${name} until it’s set up like a new one.${ask}`

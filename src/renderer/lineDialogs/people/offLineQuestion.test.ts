@@ -9,7 +9,7 @@ const SAM = { name: 'Sam Okafor', isMe: false, stays: 'someone', keyStays: true 
 
 test('whoever takes somebody off a line reads what is lost with them, and nothing where nothing is', () => {
   expect(offLineQuestion(SAM)).toBeNull()
-  expect(offLineQuestion({ ...SAM, stays: 'nobody' })?.text).toMatch(/it then rings nobody/)
+  expect(offLineQuestion({ ...SAM, stays: 'nobody' })?.text).toMatch(/it then rings nobody.* secure chats end/)
   expect(offLineQuestion({ ...SAM, stays: 'silent' })?.text).toMatch(/may then reach nobody/)
   expect(offLineQuestion({ ...SAM, keyStays: false })?.text).toMatch(/^Without Sam, nobody can open the texts/)
   expect(offLineQuestion({ ...SAM, keyStays: null })?.text).toMatch(/couldn’t check whether anybody else can open/)

@@ -28,7 +28,8 @@ export function offLineQuestion({ name, isMe, isOwner, line = 'this line', ...le
   const losses = [
     isOwner &&
       `This is ${full}’s direct line. Without ${first} it becomes a shared line, and the share card goes back to your practice colour. Clients who saved it still reach this number.`,
-    stays === 'nobody' && `Nobody else is on ${line}, so it then rings nobody, and calls go to voicemail.`,
+    stays === 'nobody' &&
+      `Nobody else is on ${line}, so it then rings nobody, calls go to voicemail, and open secure chats end.`,
     stays === 'silent' && `Nobody else on ${line} has a device that rings now, so its calls may then reach nobody.`,
     lostKeyText(left, line, isMe ? 'you' : first, isMe ? 'your computer' : `${possessive(first)} computer`),
     // Whoever runs the practice goes on looking after a line that nobody is on.

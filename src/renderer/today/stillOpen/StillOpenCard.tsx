@@ -28,6 +28,10 @@ const DETAILS = {
   text: 'Text · read, no answer yet',
 }
 
+/** Whoever has answered would take "no answer yet" for a mistake, and the client for served. */
+const detailOf = ({ kind, answerUnread }: OpenItem) =>
+  answerUnread ? 'Secure chat · ended before they read it' : DETAILS[kind]
+
 function pathOf({ kind, id, phone, lineId, chatId }: OpenItem): string {
   if (chatId) return `/messages/secure/${encodeURIComponent(chatId)}`
   if (kind === 'text') return textsPath(phone, lineId)
@@ -51,7 +55,7 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
               key={item.id}
               icon={ICONS[item.kind]}
               title={name}
-              detail={dots(DETAILS[item.kind], shortWhen(item.at, now))}
+              detail={dots(detailOf(item), shortWhen(item.at, now))}
               actions={
                 <>
                   <LinkButton label={`Open: ${name}`} onClick={() => onNavigate(pathOf(item))}>

@@ -19,6 +19,8 @@ export interface OpenItem {
   heardAt?: number
   /** Of a message in a secure chat. */
   chatId?: string
+  /** The chat ended before the client had read what the practice wrote. */
+  answerUnread?: boolean
   /** Of a text. */
   words?: string
 }

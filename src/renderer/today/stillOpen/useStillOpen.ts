@@ -64,6 +64,7 @@ export function useStillOpen(
             at: unanswered.at,
             kind: 'secure' as const,
             chatId: session_id,
+            answerUnread: unanswered.answerUnread,
           }
         : [],
     ),
