@@ -41,8 +41,8 @@ function weigh(text: string): number {
 /** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
 const DOUBT = 1
 
-/** A sentence that promises this clearly takes away the doubt. */
-const CLEAR = 7
+/** A sentence this clear stays a promise beside "See you Thursday!". "I'll let her know" after an answer is less clear. */
+const CLEAR = 11
 
 /** Whom to turn to in danger is said with a promise as well as with an answer. */
 const HOTLINE = /\b(?:911|988)\b/
@@ -50,6 +50,5 @@ const HOTLINE = /\b(?:911|988)\b/
 /** "I'll call you tonight", "I tried to reach you", "I told Dana", or "Sam is back on Monday and will find you a time". */
 export function putsOff(body: string): boolean {
   const sentences = body.split(/(?<=[.!?])\s+/).filter((one) => !HOTLINE.test(one) || weigh(one) > 0)
-  const isClear = sentences.some((one) => weigh(one) > CLEAR)
-  return weigh(sentences.join(' ')) > (isClear ? -DOUBT : DOUBT)
+  return sentences.some((one) => weigh(one) > CLEAR) || weigh(sentences.join(' ')) > DOUBT
 }
