@@ -51,11 +51,15 @@ test('the confirmation says how many of the numbers were pasted', () => {
 })
 
 test('a name doesn’t say which number gets the text if namesakes have it, or the client has several', () => {
-  const contact = (name: string, phone: string, several = false) => ({ name, phone: `+1503555010${phone}`, several })
+  const contact = (name: string, phone: string, others: string[] = []) => ({
+    name,
+    phone: `+1503555010${phone}`,
+    others,
+  })
   const contacts = [
     contact('Maria Garcia', '1'),
     contact('Maria Garcia', '2'),
-    contact('Rosa Diaz', '3', true),
+    contact('Rosa Diaz', '3', ['+15035550109']),
     contact('Ana Diaz', '4'),
   ]
   expect([...unclearNames(contacts)]).toEqual(['Maria Garcia', 'Rosa Diaz'])

@@ -5,8 +5,8 @@ import { fullName } from '#shared/clients/contacts.ts'
 export interface TextContact {
   phone: string
   name?: string | undefined
-  /** The client has other numbers too. */
-  several?: boolean
+  /** The client's other numbers. One of them may be a partner's, or the other parent's. */
+  others?: readonly string[]
 }
 
 const NONE: TextContact[] = []
@@ -16,7 +16,7 @@ export async function listTextContacts(): Promise<TextContact[]> {
   const { entries } = await fetchDirectory()
   return entries.flatMap(({ contact }) => {
     const [phone, ...others] = contact.phones
-    return phone ? { phone, name: fullName(contact), several: others.length > 0 } : []
+    return phone ? { phone, name: fullName(contact), others } : []
   })
 }
 

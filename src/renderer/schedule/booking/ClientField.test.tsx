@@ -9,9 +9,9 @@ import { ClientField } from './ClientField.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a visit is booked with the number that was searched for, such as the father’s', async () => {
+test('a visit is booked with the number that was searched for, such as the father’s, and not with the mother’s email', async () => {
   const phones = ['+15035550201', '+15035550202']
-  const mateo = { person_id: 'mateo', first_name: 'Mateo', phones, emails: [], status: 'contacted' }
+  const mateo = { person_id: 'mateo', first_name: 'Mateo', phones, emails: ['mother@example.com'], status: 'contacted' }
   const contacts = [mateo as unknown as PersonRecord]
   playKivo({
     people: {
@@ -27,5 +27,5 @@ test('a visit is booked with the number that was searched for, such as the fathe
   )
   fireEvent.change(screen.getByRole('combobox'), { target: { value: '555-0202' } })
   fireEvent.click(await screen.findByTitle(/^Mateo/))
-  expect(onChange).toHaveBeenCalledWith(expect.objectContaining({ id: 'mateo', phone: '+15035550202' }))
+  expect(onChange).toHaveBeenCalledWith(expect.objectContaining({ id: 'mateo', phone: '+15035550202', email: null }))
 })

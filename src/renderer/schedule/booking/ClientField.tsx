@@ -30,12 +30,13 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
         const [id, name, email] = [contact.person_id, displayName(contact), contact.emails[0] ?? null]
         const phones = contact.phones.flatMap((phone) => toE164Number(phone) ?? [])
         // Reminders go to the number that is chosen, and a child's may be those of two parents.
-        return (phones.length > 0 ? phones : ['']).map((phone) => {
+        return (phones.length > 0 ? phones : ['']).map((phone, place) => {
           const person: BookingClient = {
             id,
             name,
             phone,
-            email,
+            // A partner with a phone of their own hardly reads it, and their visit may be a secret.
+            email: place === 0 ? email : null,
             status: kivoConfig.practiceScope ? STATUS_LABEL[contact.status] : '',
             fullName: fullName(contact),
           }
