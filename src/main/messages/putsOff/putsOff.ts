@@ -39,7 +39,7 @@ function weigh(text: string): number {
 }
 
 /** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
-const DOUBT = 1
+const DOUBT = 2
 
 /** A sentence this clear stays a promise beside "See you Thursday!". "I'll let her know" after an answer is less clear. */
 const CLEAR = 11
