@@ -30,7 +30,10 @@ export interface SecureChatSession {
   missed_by_client: boolean
   /** The practice's newest message isn't known to have reached the client, who can still read it. */
   last_unsent: boolean
-  /** The client's newest message, if somebody has read it here, and nobody has written in the chat since. */
+  /**
+   * The client's newest message, if somebody has read it here, and nobody has answered it in the chat; or the practice's, if the
+   * chat ended before the client read it.
+   */
   unanswered: { id: string; at: number; readAt: number; answerUnread: boolean } | null
   /**
    * The practice has only promised an answer in it, or it ended before the client came, and nobody needs to be told that any more.

@@ -343,6 +343,20 @@ test.each([
   expect(await isAnswered('closed')).toBe(answered)
 })
 
+test('what the practice wrote first stays open if the chat ended before the client read it, until somebody is done', async () => {
+  const { service, routes, getDb } = computer()
+  const listed = async () => (await service.listSessions('l1'))[0]
+  const sessions = [{ session_id: 's1', status: 'closed', last_activity_at: NOW }]
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+  await service.sendMessage('s1', 'I have to move our visit to 3. Is that all right?')
+  await listed()
+  service.markRead('s1')
+  const open = await listed()
+  expect(open).toMatchObject({ missed_by_client: false, unanswered: { answerUnread: true }, led_nowhere: false })
+  keepSettled(getDb(), open?.unanswered?.id ?? '', NOW, 'handled')
+  expect(await listed()).toMatchObject({ unanswered: null, led_nowhere: false })
+})
+
 test('a colleague’s promise in a chat answers neither the client’s message nor what led to the chat', async () => {
   const { service, routes, relay, getDb } = computer()
   const sessions = [{ session_id: 's1', status: 'active', last_activity_at: NOW }]

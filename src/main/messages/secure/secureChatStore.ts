@@ -82,7 +82,8 @@ const prepareStatements = (db: Database) => ({
   /** The newest message, if it is the practice's, and the client hasn't read it. */
   missed: db.prepare<[string], MessageRow>(
     `SELECT * FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
-     WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
+     WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)
+       AND NOT ${isSettled('handled', 'message_id')}`,
   ),
   /** What the practice wrote, newest first. */
   written: db.prepare<[string], MessageRow>(

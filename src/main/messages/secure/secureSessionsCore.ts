@@ -20,6 +20,7 @@ import {
   SESSIONS_PATH,
   type ListedSession,
 } from './secureChatRecords.ts'
+import type { MessageRow } from './secureChatStore.ts'
 import type { SecureDelivery } from './secureDeliveryCore.ts'
 import type { SecureHistory } from './secureHistoryCore.ts'
 import type { SessionKeys } from './sessionKeysCore.ts'
@@ -247,33 +248,40 @@ export function createSecureSessions(
       }
       return { answeredAt: 0, promises }
     }
-    async function unansweredIn(
-      { session_id, status, last_activity_at }: ListedSession,
-      phone: string | null,
-      answeredAt: number,
-    ) {
-      if (last_activity_at < waitsSince('unreached', now())) return null
-      const messages = store.unanswered(session_id, answeredAt)
+    /** The newest of what the client wrote since then, unless it needs no answer. */
+    async function unansweredIn(sessionId: string, answeredAt: number) {
+      const messages = store.unanswered(sessionId, answeredAt)
       const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
       const [newest, oldest] = [messages[0], messages.at(-1)]
-      if (!newest || !oldest) return null
-      const [before] = store.messagesBefore(session_id, oldest.timestamp, oldest.message_id, 1)
+      if (!newest || !oldest) return undefined
+      const [before] = store.messagesBefore(sessionId, oldest.timestamp, oldest.message_id, 1)
       const wasAsked = before?.direction === 'provider' && isQuestion((await practice.readText(before.body_enc)) ?? '')
-      if (!wasAsked && words.every((body) => body && isCourtesy(body))) return null
-      if (phone && talkAfterWords(await deps.followUps(), phone, newest.timestamp, lineId)) return null
-      const answerUnread = status === 'closed' && store.missedByClient(session_id) !== undefined
-      return { id: newest.message_id, at: newest.timestamp, readAt: newest.read_at, answerUnread }
+      return wasAsked || words.some((body) => !body || !isCourtesy(body)) ? newest : undefined
+    }
+    /** What the practice wrote, and the client never read, may be as important: another time, say. */
+    async function unreadIn(missed: MessageRow) {
+      const body = (await practice.readText(missed.body_enc)) ?? ''
+      return isWelcome(body) || isCourtesy(body) ? undefined : missed
+    }
+    async function openIn(session: ListedSession, phone: string | null, answeredAt: number) {
+      const { session_id, status, last_activity_at } = session
+      if (last_activity_at < waitsSince('unreached', now())) return null
+      const missed = status === 'closed' ? store.missedByClient(session_id) : undefined
+      const open = (await unansweredIn(session_id, answeredAt)) ?? (missed && (await unreadIn(missed)))
+      if (!open || (phone && talkAfterWords(await deps.followUps(), phone, open.timestamp, lineId))) return null
+      const { message_id: id, timestamp: at, read_at } = open
+      return { id, at, readAt: read_at ?? last_activity_at, answerUnread: missed !== undefined }
     }
     const withPhones = sessions.map(async (session) => {
       const patient_phone = await phoneOf(session)
       const { answeredAt, promises } = await answerIn(session)
-      const unanswered = await unansweredIn(session, patient_phone, answeredAt)
+      const unanswered = await openIn(session, patient_phone, answeredAt)
       const unread_count = store.unreadCount(session.session_id, promises)
       const isOver = answeredAt > 0 || store.isDone(session.session_id)
-      const onlyPromised = promises.length > 0 && !isOver && !unanswered && unread_count === 0
-      return { ...session, patient_phone, unanswered, unread_count, onlyPromised }
+      const hasNothing = !isOver && !unanswered && unread_count === 0
+      return { ...session, patient_phone, unanswered, unread_count, hasNothing, onlyPromised: promises.length > 0 }
     })
-    return (await Promise.all(withPhones)).map(({ onlyPromised, ...session }) => {
+    return (await Promise.all(withPhones)).map(({ hasNothing, onlyPromised, ...session }) => {
       const hasEnded = session.status === 'closed'
       const missed = store.missedByClient(session.session_id)
       const missed_by_client =
@@ -287,7 +295,8 @@ export function createSecureSessions(
           ? maskPhone(session.patient_phone)
           : (store.session(session.session_id)?.patient_phone_display ?? '***'),
         missed_by_client,
-        led_nowhere: onlyPromised || (hasEnded && !missed_by_client && store.neverJoined(session.session_id)),
+        led_nowhere:
+          hasNothing && (onlyPromised || (hasEnded && !missed_by_client && store.neverJoined(session.session_id))),
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }
     })
