@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { useSecureDraft } from '#renderer/messages/secure/useSecureDraft.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -58,6 +59,28 @@ test.each([
   rerender(page(null))
   await act(async () => arrive(answer as never))
   expect((await screen.findByText(shown)).isConnected).toBe(true)
+})
+
+test('a text can go to the second number of a contact, such as the father’s', async () => {
+  const phones = ['+15035550201', '+15035550202']
+  const contacts = [{ person_id: 'mateo', first_name: 'Mateo', phones, emails: [] } as unknown as PersonRecord]
+  playKivo({
+    people: {
+      state: async () => 'ready',
+      changes: async () => ({ fromStart: true, contacts, removed: [], cursor: '', more: false }),
+    },
+  })
+  render(
+    <KivoThemeProvider>
+      <NewText {...TO_MAYA} />
+    </KivoThemeProvider>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Choose from Contacts' }))
+  const dialog = within(await screen.findByRole('dialog'))
+  fireEvent.click(await dialog.findByRole('checkbox', { name: /0202/ }))
+  fireEvent.click(dialog.getByRole('button', { name: 'Add 1' }))
+  const added = await screen.findByRole('button', { name: 'Remove Mateo · (503) 555-0202' })
+  expect(added.isConnected).toBe(true)
 })
 
 test('nothing is sent while a name is typed that isn’t on the text', async () => {

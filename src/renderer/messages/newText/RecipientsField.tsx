@@ -35,12 +35,8 @@ export function RecipientsField({ to }: { to: Recipients }) {
   const suggestions = useMemo(() => {
     // Enter would take a client whose number has these digits, in place of the warning that 911 can't be texted.
     const searches = typed.trim() !== '' && !isEmergencyNumber(typed)
-    const numbers = contacts.flatMap(({ others = [], ...contact }) => [
-      contact,
-      ...others.map((phone) => ({ ...contact, phone })),
-    ])
     const found = searches
-      ? searchPeople(numbers, typed, ({ name, phone }) => ({ name: name ?? null, phones: [phone] }))
+      ? searchPeople(contacts, typed, ({ name, phone }) => ({ name: name ?? null, phones: [phone] }))
       : []
     return found.slice(0, MOST_SUGGESTIONS).map((contact, place) => ({
       value: `${contact.phone} ${place}`,

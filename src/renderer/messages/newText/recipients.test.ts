@@ -51,15 +51,12 @@ test('the confirmation says how many of the numbers were pasted', () => {
 })
 
 test('a name doesn’t say which number gets the text if namesakes have it, or the client has several', () => {
-  const contact = (name: string, phone: string, others: string[] = []) => ({
-    name,
-    phone: `+1503555010${phone}`,
-    others,
-  })
+  const contact = (name: string, phone: string) => ({ name, phone: `+1503555010${phone}` })
   const contacts = [
     contact('Maria Garcia', '1'),
     contact('Maria Garcia', '2'),
-    contact('Rosa Diaz', '3', ['+15035550109']),
+    contact('Rosa Diaz', '3'),
+    contact('Rosa Diaz', '9'),
     contact('Ana Diaz', '4'),
   ]
   expect([...unclearNames(contacts)]).toEqual(['Maria Garcia', 'Rosa Diaz'])

@@ -26,8 +26,7 @@ export const recipientLabel = ({ phone, name }: Recipient): string => name || fo
 /** The names that don't say which number is meant: of namesakes, and of clients with several numbers. */
 export function unclearNames(contacts: readonly TextContact[]): ReadonlySet<string> {
   const named = groupBy(contacts, ({ name = '' }) => name)
-  const isUnclear = (sharing: TextContact[]) =>
-    sharing.some(({ phone, others = [] }) => others.length > 0 || !samePhone(phone, sharing[0]?.phone))
+  const isUnclear = (sharing: TextContact[]) => sharing.some(({ phone }) => !samePhone(phone, sharing[0]?.phone))
   return new Set([...named].flatMap(([name, sharing]) => (name && isUnclear(sharing) ? name : [])))
 }
 

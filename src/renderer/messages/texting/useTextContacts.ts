@@ -5,19 +5,17 @@ import { fullName } from '#shared/clients/contacts.ts'
 export interface TextContact {
   phone: string
   name?: string | undefined
-  /** The client's other numbers. One of them may be a partner's, or the other parent's. */
-  others?: readonly string[]
 }
 
 const NONE: TextContact[] = []
 
-/** The shared directory fetches only the contacts that changed. */
+/**
+ * Each number of each contact: the second one may be a partner's, or the other parent's. The shared directory fetches only the
+ * contacts that changed.
+ */
 export async function listTextContacts(): Promise<TextContact[]> {
   const { entries } = await fetchDirectory()
-  return entries.flatMap(({ contact }) => {
-    const [phone, ...others] = contact.phones
-    return phone ? { phone, name: fullName(contact), others } : []
-  })
+  return entries.flatMap(({ contact }) => contact.phones.map((phone) => ({ phone, name: fullName(contact) })))
 }
 
 /** The contacts that have a phone number, for choosing recipients. */

@@ -1,12 +1,13 @@
 import './groupComposer.css'
 import { DatePicker, Select } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { GroupAlert, GroupHint } from '#renderer/messages/group/GroupPane.tsx'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
+import { unclearNames } from '#renderer/messages/newText/recipients.ts'
 import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
@@ -190,6 +191,7 @@ function PeopleControls({ draft: { people }, change }: GroupComposer) {
   const contacts = useTextContacts()
   const phones = people.map(({ phone }) => phone)
   const names = useContactNames(phones)
+  const unclear = useMemo(() => unclearNames(contacts), [contacts])
   const [picking, setPicking] = useState(false)
   return (
     <>
@@ -205,7 +207,12 @@ function PeopleControls({ draft: { people }, change }: GroupComposer) {
           onAdd={(added) => change({ people: withPeople(people, added) })}
         />
       </div>
-      <People people={people.map(({ phone, name }) => ({ name: names[phone] || name || formatPhone(phone) }))} />
+      <People
+        people={people.map(({ phone, name: picked }) => {
+          const name = names[phone] || picked
+          return { name: name || formatPhone(phone), ...(name && unclear.has(name) && { detail: formatPhone(phone) }) }
+        })}
+      />
     </>
   )
 }
