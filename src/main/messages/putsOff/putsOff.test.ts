@@ -9,6 +9,7 @@ test.each([
   ['Let me think about it.', true],
   ['I just tried to reach you. Are you safe?', true],
   ['Can you talk right now?', true],
+  ['I just called and you didn’t pick up. Call me back, or call 988.', true],
   ["I'll ask Dana, and she'll let you know.", true],
   ['I’m with a client, will get back to you tonight', true],
   ['We will contact you shortly.', true],
