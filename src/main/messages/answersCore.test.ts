@@ -299,6 +299,18 @@ test.each([
   expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ body: 'Can you call me?' }])
 })
 
+test.each([
+  { reply: 'Are you safe right now?', isOpen: true },
+  { reply: 'Come in at 4, the door is open.', isOpen: false },
+])('after “$reply” and a call in vain, a client is open: $isOpen', async ({ reply, isOpen }) => {
+  const { db, answers, asks, text, call } = practice()
+  asks()
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
+  text(ANA, MINUTE, { body: reply })
+  call(ANA, 2 * MINUTE, 'no_answer', 0, FROM_HERE)
+  expect((await answers.openedSince(NOON)).length > 0).toBe(isOpen)
+})
+
 test('“Done” on a text that waited again settles what was read with it', async () => {
   const { db, answers, asks } = practice()
   const { markRead, markUnread } = createThreadsStore(() => db)

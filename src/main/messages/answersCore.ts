@@ -1,5 +1,5 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
-import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { callsAt, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { readUpTo } from '#main/lines/textIds.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
@@ -61,6 +61,9 @@ export function createAnswers(deps: AnswersDeps) {
       if (reply.at >= repliesUntil) continue
       const body = await open(reply.body_enc)
       if (hasTemplateWords(body) || putsOff(body)) continue
+      // "Are you safe?" answers nothing if nobody picked up afterwards.
+      const callsSince = callsAt(since(text.phone, reply.at, text.line_id).calls, text.phone)
+      if (isQuestion(body) && callsSince.some(wasInVain)) continue
       if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
     return null
