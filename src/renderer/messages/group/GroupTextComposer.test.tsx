@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
@@ -362,6 +362,30 @@ test.each([true, false])(
     expect(await list(/names no clinician/)).toEqual(perhaps.map((row) => expect.stringMatching(row)))
   },
 )
+
+test('when a clinician is out, those whom the practice booked on their own calendar get the text, too', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-04T09:15:00Z'), toFake: ['Date'] })
+  const danas = [
+    visit('1', 'Ana', '+15035550101', { clinician_sub: 'dana' }),
+    visit('2', 'Ben', '+15035550102'),
+    visit('3', 'Cleo', '+15035550103', { clinician_sub: 'elena' }),
+  ]
+  playVisits({ danas })
+  const preview = vi.spyOn(window.kivo.bulkTexts, 'preview')
+  openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'dana', ...CLOSED } })
+  render(
+    <GroupTextComposer
+      lines={[LINE, { ...LINE, id: 'danas' }]}
+      prefill={takeGroupText()}
+      onClose={() => {}}
+      onSent={() => {}}
+    />,
+    { wrapper: KivoThemeProvider },
+  )
+  await waitFor(() =>
+    expect(preview.mock.lastCall).toContainEqual({ kind: 'appointment_ids', ids: ['1', '2'], ...CLOSED }),
+  )
+})
 
 test('for a clinician who is out on a day abroad, nobody is named whom they see on other days there', async () => {
   const at = (starts_at: string) => ({ starts_at, ends_at: starts_at, clinician_sub: 'elena' })

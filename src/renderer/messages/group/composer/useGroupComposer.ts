@@ -26,7 +26,7 @@ import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
 import { useClosing } from './useClosing.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
-import { useUntold } from './useUntold.ts'
+import { chosenVisits, useUntold } from './useUntold.ts'
 
 export interface GroupTextComposerProps {
   lines: readonly LineRecord[]
@@ -106,7 +106,14 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
 
   const { moment, body } = draft
   const fixedRow = fixedRowOf(prefill)
-  const audience = draft.hasDays ? audienceOf(draft, prefill) : null
+  const picked = draft.hasDays ? audienceOf(draft, prefill) : null
+  const ofClinician = picked?.kind === 'clinician_day' ? picked : null
+  const visits = useLoad({
+    key: ['messages', 'chosenVisits', ofClinician, moment],
+    load: async () => ofClinician && chosenVisits(ofClinician, lines, moment),
+    enabled: ofClinician !== null,
+  })
+  const audience = (ofClinician && visits.data) || picked
   const kind = audience?.kind ?? draft.row
   const isOver = !!audience && 'to' in audience && !!audience.to && audience.to < today
   const mayCancel = canCancelAppointments(moment, kind)
@@ -117,7 +124,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
       : null
   const count = useGroupCount(target, body)
   const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
-  const concerned = (isAsOpened && prefill?.concerned) || audience
+  const concerned = (isAsOpened && prefill?.concerned) || picked
   const closable = useClosing({
     moment,
     audience: cancelOn ? audience : null,
@@ -161,6 +168,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const hasPeople = preview !== null && preview.sendable > 0 && preview.sendable <= preview.daily_limit
   const isReady =
     hasPeople &&
+    !(ofClinician && visits.loading) &&
     !isOver &&
     !isUndecided &&
     body.trim() !== '' &&

@@ -39,6 +39,31 @@ function isAbout(
   }
 }
 
+type ClinicianDay = Extract<BulkTextAudience, { kind: 'clinician_day' }>
+
+/**
+ * The service finds a clinician's visits by name, and those that the practice booked bear none. Where some stand on the clinician's
+ * own calendar, all are chosen one by one. Null if that isn't needed.
+ */
+export async function chosenVisits(
+  audience: ClinicianDay,
+  lines: readonly LineRecord[],
+  moment: GroupMoment | null,
+): Promise<BulkTextAudience | null> {
+  const { from, to } = audience
+  const { rows } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
+  const zone = (await readPracticeZone().catch(() => null)) ?? undefined
+  const visits = rows.filter(({ kind, status, start, end }) => {
+    const day = dayOf(start, zone)
+    const isToCome = (isAbsence(moment) ? start : end) > Date.now()
+    return kind === 'appointment' && isLive(status) && isToCome && day >= from && day <= to
+  })
+  const isTheirs = isAbout(audience, visits, await readCalendars(visits, lines), () => false)
+  const theirs = visits.filter((visit) => isTheirs(visit) === true)
+  if (theirs.every(({ clinicianSub }) => clinicianSub)) return null
+  return { kind: 'appointment_ids', ids: theirs.map(({ id }) => id), from, to }
+}
+
 function daysOf(audience: BulkTextAudience): [from: string, to: string] | null {
   const { from, to } =
     audience.kind === 'group_visit' ? { from: audience.day, to: audience.day } : { from: '', to: '', ...audience }
