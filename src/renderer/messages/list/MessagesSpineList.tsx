@@ -131,6 +131,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
   const items = useMemo(() => itemsOfTab(allItems, tab), [allItems, tab])
   const found = useMemo(() => searchItems(items, query, names), [items, query, names])
   const named = useMemo(() => tellApart(names), [names])
+  const newestUnread = items.find(({ unread }) => unread > 0)?.at
 
   if (items.length === 0) {
     if (load.loading) return <SkeletonList label="Loading messages" />
@@ -163,7 +164,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
         label="Conversations, newest first"
         items={found}
         rowHeight={MESSAGE_ROW_HEIGHT}
-        keptPlace={query ? undefined : placeOf(`messages ${tab} ${lineId}`)}
+        keptPlace={query ? undefined : placeOf(`messages ${tab} ${lineId}`, newestUnread)}
       >
         {(item) => (
           <ConversationRow
