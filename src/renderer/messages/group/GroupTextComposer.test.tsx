@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { LineAppointment, LineRecord } from '#shared/lines/lines.ts'
+import type { LineAppointment, LineRecord, ServerLine } from '#shared/lines/lines.ts'
 import { practiceHoursOf, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import type {
   BulkCreateAnswer,
@@ -314,6 +314,7 @@ function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
     lines: {
       checkRecipients: async () => ({ opted_out: [], blocked: [] }),
+      listSendableLinks: async () => [],
       getSchedulingAppointments: async (lineId) => visits[lineId] ?? [],
       getScheduling: async (lineId) => ({
         form_id: 'form',
@@ -322,6 +323,8 @@ function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string
         notify_line_id: null,
       }),
     },
+    lineControls: { all: async () => Object.keys(visits).map((id) => ({ id }) as ServerLine) },
+    forms: { list: async () => ({ forms: [] }) as never },
     contacts: { batchLookupNames: async () => ({}) },
     people: { pastOwners: async () => [] },
     schedule: { formsBookings: async () => [] },
@@ -371,7 +374,9 @@ test('when a clinician is out, those whom the practice booked on their own calen
     visit('3', 'Cleo', '+15035550103', { clinician_sub: 'elena' }),
   ]
   playVisits({ danas })
-  const preview = vi.spyOn(window.kivo.bulkTexts, 'preview')
+  const preview = vi
+    .spyOn(window.kivo.bulkTexts, 'preview')
+    .mockResolvedValue({ ok: true, ...PREVIEW, cancel_allowed: true, would_cancel: 2 })
   openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'dana', ...CLOSED } })
   render(
     <GroupTextComposer
@@ -385,6 +390,9 @@ test('when a clinician is out, those whom the practice booked on their own calen
   await waitFor(() =>
     expect(preview.mock.lastCall).toContainEqual({ kind: 'appointment_ids', ids: ['1', '2'], ...CLOSED }),
   )
+  fireEvent.click(await screen.findByRole('radio', { name: /^Cancel these 2/ }))
+  const closes = await screen.findByRole<HTMLInputElement>('checkbox', { name: /^Close the calendar of/ })
+  expect(closes.checked).toBe(true)
 })
 
 test('for a clinician who is out on a day abroad, nobody is named whom they see on other days there', async () => {

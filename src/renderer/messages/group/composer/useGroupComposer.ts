@@ -127,7 +127,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const concerned = (isAsOpened && prefill?.concerned) || picked
   const closable = useClosing({
     moment,
-    audience: cancelOn ? audience : null,
+    audience: cancelOn ? picked : null,
     concerned,
     lineId: prefill?.lineId,
     today,
