@@ -87,6 +87,10 @@ function practice({ sharing = false } = {}) {
 
 type Practice = ReturnType<typeof practice>
 
+/** Lee is only on the other line. */
+const MEMBERS = `INSERT INTO line_members (line_id, user_id, role, invited_at)
+  VALUES ('l', 'dana', '', 0), ('other', 'dana', '', 0), ('other', 'lee', '', 0)`
+
 /** The service fills in each client's name and hour. */
 const sendToBoth = (text: Practice['text']) => [
   text(ANA, MINUTE, { body: 'Hi Ana Maria, can we move you to 3:30 PM today?' }),
@@ -155,10 +159,7 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
   {
     what: 'a talk with a colleague who can’t read it',
     happens: ({ db, call }) => {
-      db.exec(
-        `INSERT INTO line_members (line_id, user_id, role, invited_at)
-         VALUES ('l', 'dana', '', 0), ('other', 'dana', '', 0), ('other', 'lee', '', 0)`,
-      )
+      db.exec(MEMBERS)
       call(ANA, MINUTE, 'answered', 300)
     },
     ends: false,
@@ -299,16 +300,42 @@ test.each([
   expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ body: 'Can you call me?' }])
 })
 
-test.each([
-  { reply: 'Are you safe right now?', isOpen: true },
-  { reply: 'Come in at 4, the door is open.', isOpen: false },
-])('after “$reply” and a call in vain, a client is open: $isOpen', async ({ reply, isOpen }) => {
-  const { db, answers, asks, text, call } = practice()
+test.each<{ after: string; reply?: string; happens: (practice: Practice) => unknown; isOpen: boolean }>([
+  { after: 'a call in vain', happens: ({ call }) => call(ANA, 2 * MINUTE, 'no_answer', 0), isOpen: true },
+  {
+    after: 'a real answer and a call in vain',
+    reply: 'Come in at 4, the door is open.',
+    happens: ({ call }) => call(ANA, 2 * MINUTE, 'no_answer', 0),
+    isOpen: false,
+  },
+  {
+    after: 'a talk with a colleague who can’t read it',
+    happens({ db, call }) {
+      db.exec(MEMBERS)
+      call(ANA, 2 * MINUTE, 'answered', 900)
+    },
+    isOpen: false,
+  },
+  {
+    after: 'their answer, “Done” and a call in vain',
+    happens({ db, text, call }) {
+      const id = text(ANA, 2 * MINUTE, { direction: 'inbound', status: 'read', sender_id: null, body: 'Yes, I am.' })
+      keepSettled(db, id, NOON + 3 * MINUTE, 'item')
+      call(ANA, 4 * MINUTE, 'no_answer', 0)
+    },
+    isOpen: false,
+  },
+])('a client who got a reply is open after $after: $isOpen', async ({ happens, isOpen, ...rest }) => {
+  const { reply = 'Are you safe right now?' } = rest
+  const given = practice()
+  const { db, answers, asks, text } = given
   asks()
   createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
   text(ANA, MINUTE, { body: reply })
-  call(ANA, 2 * MINUTE, 'no_answer', 0, FROM_HERE)
+  happens(given)
   expect((await answers.openedSince(NOON)).length > 0).toBe(isOpen)
+  // Today asks this of each, and of whoever left a voicemail.
+  expect(await answers.answered([{ id: 'call', lineId: 'l', phones: [ANA], at: NOON }])).toEqual({ call: !isOpen })
 })
 
 test('“Done” on a text that waited again settles what was read with it', async () => {

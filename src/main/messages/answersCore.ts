@@ -54,6 +54,15 @@ export function createAnswers(deps: AnswersDeps) {
     return false
   }
 
+  /**
+   * "Are you safe?" answers nothing if nobody wrote back or picked up afterwards. Whatever they wrote back waits itself. A talk
+   * with a colleague on another line wasn't in vain.
+   */
+  const askedInVain = (text: WrittenText, body: string, phones: readonly string[], since: FollowUpsOf): boolean =>
+    isQuestion(body) &&
+    phones.some((phone) => callsAt(since(phone, text.at).calls, phone).some(wasInVain)) &&
+    !store.isWrittenBack(text)
+
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
     const byCall = talkAfterWords(since, text.phone, text.at, text.line_id)
     if (byCall) return byCall
@@ -61,9 +70,7 @@ export function createAnswers(deps: AnswersDeps) {
       if (reply.at >= repliesUntil) continue
       const body = await open(reply.body_enc)
       if (hasTemplateWords(body) || putsOff(body)) continue
-      // "Are you safe?" answers nothing if nobody picked up afterwards.
-      const callsSince = callsAt(since(text.phone, reply.at, text.line_id).calls, text.phone)
-      if (isQuestion(body) && callsSince.some(wasInVain)) continue
+      if (askedInVain(reply, body, [text.phone], since)) continue
       if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
     return null
@@ -206,19 +213,22 @@ export function createAnswers(deps: AnswersDeps) {
    * waits there. What was written here before their voicemail was heard didn't. Whoever wrote on another computer had heard it
    * there, or still finds it there.
    */
-  async function isAnsweredByText({ lineId, phones, at, heardAt = at }: BegunClient): Promise<boolean> {
+  async function isAnsweredByText(client: BegunClient, since: FollowUpsOf): Promise<boolean> {
+    const { lineId, phones, at, heardAt = at } = client
     const conversations = phones.flatMap((phone) => conversationsWith(phone, lineId))
     for (const text of conversations.flatMap((id) => store.answersTo(id, at))) {
       if (readUpTo(text) <= (text.sender_id === null ? heardAt : at)) continue
       const body = await open(text.body_enc)
-      if (!hasTemplateWords(body) && !putsOff(body) && !(await isGroupText(text))) return true
+      if (hasTemplateWords(body) || putsOff(body) || askedInVain(text, body, phones, since)) continue
+      if (!(await isGroupText(text))) return true
     }
     return false
   }
 
   async function answered(clients: readonly BegunClient[]): Promise<Record<string, boolean>> {
+    const since = await followUps()
     const found: Record<string, boolean> = {}
-    for (const client of clients) found[client.id] = await isAnsweredByText(client)
+    for (const client of clients) found[client.id] = await isAnsweredByText(client, since)
     return found
   }
 

@@ -106,6 +106,12 @@ const prepareStatements = (db: Database) => ({
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')}
        AND (answer.send_at IS NOT NULL) = ${wentOutLater('answer')}`,
   ),
+  writtenBack: db
+    .prepare<[WrittenText], number>(
+      `SELECT EXISTS (SELECT 1 FROM messages
+         WHERE conversation_id = @conversation_id AND created_at > @at AND direction = 'inbound')`,
+    )
+    .pluck(),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
   refused: db.prepare<
     [{ since: number; unsentBefore: number; releasedLines: string }],
@@ -192,6 +198,8 @@ export function createAnswersStore(getDb: () => Database) {
     markHandled: (ids: string[], at: number): void => {
       for (const id of ids) keepSettled(getDb(), id, at, 'handled')
     },
+    /** Whether the client has written since. */
+    isWrittenBack: (text: WrittenText): boolean => statements().writtenBack.get(text) === 1,
     written: (id: string) => statements().written.get(id) ?? null,
     /** What the same person sent to others at about the same time, from the same line. */
     besides: (text: WrittenText) => statements().besides.all(text),
