@@ -43,7 +43,7 @@ type ClinicianDay = Extract<BulkTextAudience, { kind: 'clinician_day' }>
 
 /**
  * The service finds a clinician's visits by name, and those that the practice booked bear none. Where some stand on the clinician's
- * own calendar, all are chosen one by one. Null if that isn't needed.
+ * own calendar, all are chosen one by one. Null if that isn't needed, or if a calendar that can't be read may have more of them.
  */
 export async function chosenVisits(
   audience: ClinicianDay,
@@ -51,7 +51,8 @@ export async function chosenVisits(
   moment: GroupMoment | null,
 ): Promise<BulkTextAudience | null> {
   const { from, to } = audience
-  const { rows } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
+  const { rows, incomplete } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
+  if (incomplete) return null
   const zone = (await readPracticeZone().catch(() => null)) ?? undefined
   const visits = rows.filter(({ kind, status, start, end }) => {
     const day = dayOf(start, zone)
