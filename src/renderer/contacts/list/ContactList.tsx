@@ -55,7 +55,7 @@ export function ContactList({ entries, filter, directory, activity, lines, selec
         items={entries}
         rowHeight={ROW_HEIGHT}
         revealKey={query ? null : selectedId}
-        keptPlace={isWhole ? placeOf('contacts') : undefined}
+        keptPlace={isWhole ? () => placeOf('contacts') : undefined}
       >
         {(entry, index) => {
           // Sorted by name, those with the same one follow each other.

@@ -164,7 +164,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
         label="Conversations, newest first"
         items={found}
         rowHeight={MESSAGE_ROW_HEIGHT}
-        keptPlace={query ? undefined : placeOf(`messages ${tab} ${lineId}`, newestUnread)}
+        keptPlace={query ? undefined : () => placeOf(`messages ${tab} ${lineId}`, newestUnread)}
       >
         {(item) => (
           <ConversationRow

@@ -12,8 +12,8 @@ export interface WindowedListProps<Item> {
   rowHeight: number
   /** Whenever this changes, the row with that key is scrolled into view. */
   revealKey?: string | null
-  /** Kept by whoever shows the list again later, so that it is still scrolled to there. From `createPlace`. */
-  keptPlace?: Place | undefined
+  /** Kept by whoever shows the list again later, so that it is still scrolled to there. Asked for once, from `createPlace`. */
+  keptPlace?: (() => Place) | undefined
   children: (item: Item, index: number) => ReactNode
 }
 
@@ -24,7 +24,7 @@ export interface WindowedListProps<Item> {
 export function WindowedList<Item extends { key: string }>(props: WindowedListProps<Item>) {
   const { label, items, rowHeight, revealKey, children } = props
   const scroller = useRef<HTMLDivElement>(null)
-  const [place] = useState(() => props.keptPlace ?? createPlace())
+  const [place] = useState(props.keptPlace ?? createPlace)
   /** Where the rows in view have moved to. The list is scrolled there once the rows around that place are drawn. */
   const [movedTo, setMovedTo] = useState(() => (place.top() > 0 ? { scrollTop: place.top() } : null))
   const stepAt = (scrollTop: number) => Math.floor(scrollTop / rowHeight / SPARE_ROWS)
