@@ -387,9 +387,12 @@ test('when a clinician is out, those whom the practice booked on their own calen
     />,
     { wrapper: KivoThemeProvider },
   )
-  await waitFor(() =>
-    expect(preview.mock.lastCall).toContainEqual({ kind: 'appointment_ids', ids: ['1', '2'], ...CLOSED }),
-  )
+  const getIt = (...ids: string[]) =>
+    waitFor(() => expect(preview.mock.lastCall).toContainEqual({ kind: 'appointment_ids', ids, ...CLOSED }))
+  await getIt('1', '2')
+  danas.push(visit('4', 'Dora', '+15035550104'))
+  fireEvent.focus(window)
+  await getIt('1', '2', '4')
   fireEvent.click(await screen.findByRole('radio', { name: /^Cancel these 2/ }))
   const closes = await screen.findByRole<HTMLInputElement>('checkbox', { name: /^Close the calendar of/ })
   expect(closes.checked).toBe(true)

@@ -112,6 +112,8 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     key: ['messages', 'chosenVisits', ofClinician, moment],
     load: async () => ofClinician && chosenVisits(ofClinician, lines, moment),
     enabled: ofClinician !== null,
+    // Somebody may book while the text is written.
+    live: {},
   })
   const audience = (ofClinician && visits.data) || picked
   const kind = audience?.kind ?? draft.row
