@@ -338,6 +338,17 @@ test.each<{ after: string; reply?: string; happens: (practice: Practice) => unkn
   expect(await answers.answered([{ id: 'call', lineId: 'l', phones: [ANA], at: NOON }])).toEqual({ call: !isOpen })
 })
 
+test.each([
+  { asked: 'Could you call me tomorrow morning?', isOpen: true },
+  { asked: 'Could I come at 8:30 tomorrow?', isOpen: false },
+])('after “$asked” and “Yes, 8:30.” a client is open: $isOpen', async ({ asked, isOpen }) => {
+  const { db, answers, text } = practice()
+  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: asked })
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
+  text(ANA, MINUTE, { body: 'Yes, 8:30.' })
+  expect((await answers.openedSince(NOON)).length > 0).toBe(isOpen)
+})
+
 test('“Done” on a text that waited again settles what was read with it', async () => {
   const { db, answers, asks } = practice()
   const { markRead, markUnread } = createThreadsStore(() => db)

@@ -34,6 +34,9 @@ export interface AnswersDeps {
   now: () => number
 }
 
+const WANTS_CALL =
+  /\b(?:call|ring|phone) me\b|\b(?:give me|need|use|get|have) a call\b|\bcan (?:we|i|you) (?:\w+ )?(?:talk|speak)\b/i
+
 function areAlike(one: string, other: string): boolean {
   const [words, others] = [fold(one).split(/\s+/), fold(other).split(/\s+/)]
   const shared =
@@ -63,6 +66,13 @@ export function createAnswers(deps: AnswersDeps) {
     phones.some((phone) => callsAt(since(phone, text.at).calls, phone).some(wasInVain)) &&
     !store.isWrittenBack(text)
 
+  /** In this text, or in those that they wrote shortly before it. */
+  async function wantsCall(text: ClientText): Promise<boolean> {
+    for (const { at, body_enc } of store.upTo(text, text.at))
+      if (text.at - at < HOUR_MS && WANTS_CALL.test(await open(body_enc))) return true
+    return false
+  }
+
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
     const byCall = talkAfterWords(since, text.phone, text.at, text.line_id)
     if (byCall) return byCall
@@ -70,6 +80,8 @@ export function createAnswers(deps: AnswersDeps) {
       if (reply.at >= repliesUntil) continue
       const body = await open(reply.body_enc)
       if (hasTemplateWords(body) || putsOff(body)) continue
+      // "Yes, 8:30" to "Can you call me?" is a promise.
+      if ((await wantsCall(text)) && putsOff(`I’ll call you, ${body}`)) continue
       if (askedInVain(reply, body, [text.phone], since)) continue
       if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
