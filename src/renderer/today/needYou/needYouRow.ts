@@ -87,7 +87,11 @@ export interface NeedYouRow {
 export const eventKey = ({ key, kind, at, callback, voicemail }: NeedYouRow): string =>
   [key, kind, at, callback?.id, voicemail?.id].join('|')
 
+/** Whoever has such a row gets a call, in which everything else is said, too. */
+export const wantsCall = ({ kind }: NeedYouRow): boolean =>
+  kind === 'crisis' || kind === 'callback' || kind === 'missed'
+
 export const needCounts = (rows: readonly NeedYouRow[]) => ({
   all: rows.length,
-  calls: rows.filter(({ kind }) => kind === 'crisis' || kind === 'callback' || kind === 'missed').length,
+  calls: rows.filter(wantsCall).length,
 })

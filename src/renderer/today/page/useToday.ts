@@ -7,6 +7,7 @@ import { aiRowsToday, summaryParts, todayState, visitsLeftToday, weekStats } fro
 import { useTodayData } from '#renderer/today/day/useTodayData.ts'
 import { showFirstRun } from '#renderer/today/firstRun/firstRunItems.ts'
 import { useFirstRun } from '#renderer/today/firstRun/useFirstRun.ts'
+import { wantsCall } from '#renderer/today/needYou/needYouRow.ts'
 import { useNeedYou } from '#renderer/today/needYou/useNeedYou.ts'
 import { useStillOpen } from '#renderer/today/stillOpen/useStillOpen.ts'
 import { refreshTodos, serverOwnsSystemRows, usePracticeTodos } from '#renderer/today/todos/usePracticeTodos.ts'
@@ -50,7 +51,8 @@ export function useToday(shell: ShellProps) {
   const visitTypeOf = useVisitTypeOf(ownVisits)
   const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies, visitTypeOf)
 
-  const stillOpen = useStillOpen(shell, now, rows)
+  // A client's new "Thanks!" must not hide the voicemail that nobody has answered.
+  const stillOpen = useStillOpen(shell, now, rows.filter(wantsCall))
   const unreached = useUnreached(shell)
   const phones = [
     ...unreached.groups.flatMap((group) => group.phones),
