@@ -340,7 +340,7 @@ test.each<{ after: string; reply?: string; happens: (practice: Practice) => unkn
 
 test.each([
   { asked: 'Could you call me tomorrow morning?', isOpen: true },
-  { asked: 'Could I come at 8:30 tomorrow?', isOpen: false },
+  { asked: 'I have a call at 8. Could I come at 8:30 tomorrow?', isOpen: false },
 ])('after “$asked” and “Yes, 8:30.” a client is open: $isOpen', async ({ asked, isOpen }) => {
   const { db, answers, text } = practice()
   text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: asked })

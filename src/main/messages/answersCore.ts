@@ -35,7 +35,7 @@ export interface AnswersDeps {
 }
 
 const WANTS_CALL =
-  /\b(?:call|ring|phone) me\b|\b(?:give me|need|use|get|have) a call\b|\bcan (?:we|i|you) (?:\w+ )?(?:talk|speak)\b/i
+  /\b(?:call|ring|phone) me\b|\b(?:give me|need|use|get) a call\b|\bcan (?:we|i|you) (?:\w+ )?(?:talk|speak)\b/i
 
 function areAlike(one: string, other: string): boolean {
   const [words, others] = [fold(one).split(/\s+/), fold(other).split(/\s+/)]
@@ -81,7 +81,7 @@ export function createAnswers(deps: AnswersDeps) {
       const body = await open(reply.body_enc)
       if (hasTemplateWords(body) || putsOff(body)) continue
       // "Yes, 8:30" to "Can you call me?" is a promise.
-      if ((await wantsCall(text)) && putsOff(`I’ll call you, ${body}`)) continue
+      if (putsOff(`I’ll call you, ${body}`) && (await wantsCall(text))) continue
       if (askedInVain(reply, body, [text.phone], since)) continue
       if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
