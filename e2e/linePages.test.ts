@@ -11,6 +11,7 @@ import { refusing } from '#standin/router.ts'
 
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
+import { settled } from './support/settled.ts'
 import { soon } from './support/steps.ts'
 
 const go = (page: Page, path: string) => page.evaluate(`location.hash = ${JSON.stringify(path)}`)
@@ -136,6 +137,8 @@ test('a line’s changes reach the service, keep what they don’t touch, and le
   await page.getByRole('dialog').getByRole('alert').waitFor(soon)
   service.router.heal()
   await press(page, 'Check and use')
+  // The next dialog is still opening, and would move away under the press.
+  await settled(page)
   await press(page, 'Save')
   await gone(page)
   const { addresses, default_id } = emergencyRecords(service.world, 'willow')

@@ -13,6 +13,7 @@ import { refusing } from '#standin/router.ts'
 import { arriving, sender } from './support/addresses.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
+import { settled } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
@@ -180,6 +181,8 @@ test('whoever is removed hands their mail over and gets no key of what comes lat
   await choose(page, 'Who gets sam@', 'Dana Reyes')
   await button(page, 'Continue').click()
   await sees(page, 'Sam stops getting calls and texts from Front desk line.')
+  // The dialog is still opening, and would move away under the press.
+  await settled(page)
   const before = handedToSam()
   await button(page, 'Remove Sam').click()
   await gone(page, 'Sam Okafor')

@@ -7,6 +7,7 @@ import { publishTerms } from '#standin/terms.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
+import { settled } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { serve } from './support/steps.ts'
 
@@ -21,6 +22,9 @@ test('updated terms hold Kivo until they are read and accepted; then work goes o
   const refresh = 'kivo.lines.refresh().then(() => "works", (error) => error.message)'
   expect(await page.evaluate(refresh)).toContain('428')
   const dialog = page.getByRole('dialog', { name: 'updated our terms' })
+  await dialog.waitFor()
+  // While it opens, it would move away under the press.
+  await settled(page)
   await dialog.getByRole('button', { name: 'Read the full Terms of Service' }).click()
   await dialog.getByRole('button', { name: 'Read the full Business Associate Agreement' }).click()
   // Both come after the portal's address.
