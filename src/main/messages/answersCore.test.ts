@@ -339,14 +339,24 @@ test.each<{ after: string; reply?: string; happens: (practice: Practice) => unkn
 })
 
 test.each([
-  { asked: 'Could you call me tomorrow morning?', isOpen: true },
-  { asked: 'I have a call at 8. Could I come at 8:30 tomorrow?', isOpen: false },
-])('after “$asked” and “Yes, 8:30.” a client is open: $isOpen', async ({ asked, isOpen }) => {
+  { texts: ['Could you call me tomorrow morning?', 'Yes, 8:30.'], isOpen: true },
+  { texts: ['Do you have a minute to talk?', 'Sure, when?', 'Any time after 3', 'Ok 👍'], isOpen: true },
+  { texts: ['Can you call me? I have to cancel Friday.', 'Got it, you’re cancelled for Friday.'], isOpen: false },
+  { texts: ['Can you call me?', 'What is it about?', 'Could I come at 8:30 tomorrow?', 'Yes, 8:30.'], isOpen: false },
+  { texts: ['Please don’t call me at work.', 'Ok'], isOpen: false },
+])('after $texts a client is open: $isOpen', async ({ texts, isOpen }) => {
   const { db, answers, text } = practice()
-  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: asked })
+  for (const [index, body] of texts.entries())
+    text(ANA, index * MINUTE, {
+      body,
+      ...(index % 2 === 0 && { direction: 'inbound', status: 'new', sender_id: null }),
+    })
   createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
-  text(ANA, MINUTE, { body: 'Yes, 8:30.' })
-  expect((await answers.openedSince(NOON)).length > 0).toBe(isOpen)
+  const opened = await answers.openedSince(NOON)
+  expect(opened.length > 0).toBe(isOpen)
+  // Today asks again, as for a voicemail.
+  const asked = opened.map(({ created_at: at }) => ({ id: 'text', lineId: 'l', phones: [ANA], at }))
+  expect(await answers.answered(asked)).toEqual(isOpen ? { text: false } : {})
 })
 
 test('“Done” on a text that waited again settles what was read with it', async () => {

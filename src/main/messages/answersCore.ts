@@ -1,6 +1,7 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { callsAt, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { readUpTo } from '#main/lines/textIds.ts'
+import { asksForCall, saysOnlyWhen } from '#main/messages/putsOff/promisedCall.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
@@ -34,9 +35,6 @@ export interface AnswersDeps {
   now: () => number
 }
 
-const WANTS_CALL =
-  /\b(?:call|ring|phone) me\b|\b(?:give me|need|use|get) a call\b|\bcan (?:we|i|you) (?:\w+ )?(?:talk|speak)\b/i
-
 function areAlike(one: string, other: string): boolean {
   const [words, others] = [fold(one).split(/\s+/), fold(other).split(/\s+/)]
   const shared =
@@ -66,10 +64,19 @@ export function createAnswers(deps: AnswersDeps) {
     phones.some((phone) => callsAt(since(phone, text.at).calls, phone).some(wasInVain)) &&
     !store.isWrittenBack(text)
 
-  /** In this text, or in those that they wrote shortly before it. */
-  async function wantsCall(text: ClientText): Promise<boolean> {
-    for (const { at, body_enc } of store.upTo(text, text.at))
-      if (text.at - at < HOUR_MS && WANTS_CALL.test(await open(body_enc))) return true
+  /** "Yes, 8:30" to "Can you call me?". They may have told more since, or been asked when, and written "After 3". */
+  async function promisesCall(
+    text: WrittenText,
+    body: string,
+    phones: readonly string[],
+    since: FollowUpsOf,
+  ): Promise<boolean> {
+    if (!saysOnlyWhen(body)) return false
+    for (const { at, body_enc } of store.upTo({ ...text, phone: '' }, text.at)) {
+      const words = await open(body_enc)
+      if (asksForCall(words)) return !phones.some((phone) => talkAfterWords(since, phone, at, text.line_id))
+      if (isQuestion(words) && !saysOnlyWhen(words)) return false
+    }
     return false
   }
 
@@ -80,8 +87,7 @@ export function createAnswers(deps: AnswersDeps) {
       if (reply.at >= repliesUntil) continue
       const body = await open(reply.body_enc)
       if (hasTemplateWords(body) || putsOff(body)) continue
-      // "Yes, 8:30" to "Can you call me?" is a promise.
-      if (putsOff(`I’ll call you, ${body}`) && (await wantsCall(text))) continue
+      if (await promisesCall(reply, body, [text.phone], since)) continue
       if (askedInVain(reply, body, [text.phone], since)) continue
       if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
     }
@@ -232,6 +238,7 @@ export function createAnswers(deps: AnswersDeps) {
       if (readUpTo(text) <= (text.sender_id === null ? heardAt : at)) continue
       const body = await open(text.body_enc)
       if (hasTemplateWords(body) || putsOff(body) || askedInVain(text, body, phones, since)) continue
+      if (await promisesCall(text, body, phones, since)) continue
       if (!(await isGroupText(text))) return true
     }
     return false

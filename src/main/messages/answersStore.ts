@@ -67,7 +67,7 @@ const prepareStatements = (db: Database) => ({
        WHERE NOT ${isSettled('handled', 'text.id')}) WHERE openedAt > @openedSince`,
   ),
   upTo: db.prepare<
-    [ClientText & { since: number }],
+    [Omit<ClientText, 'id' | 'row'> & { since: number }],
     ClientText & { body_enc: Buffer; isHandled: number; isDone: number; openedAt: number | null }
   >(
     `SELECT m.id, m.rowid AS row, m.conversation_id, @line_id AS line_id, @phone AS phone, m.created_at AS at, m.body_enc,
@@ -168,7 +168,7 @@ export function createAnswersStore(getDb: () => Database) {
      */
     opened: (since: number, openedSince: number) => statements().opened.all({ since, openedSince }),
     /** This text, and what the same client wrote since that time, or in the day before it. Newest first. */
-    upTo: (text: ClientText, since: number) => statements().upTo.all({ ...text, since }),
+    upTo: (text: Omit<ClientText, 'id' | 'row'>, since: number) => statements().upTo.all({ ...text, since }),
     unreadText: (id: string) => statements().text.get(id) ?? null,
     /** Texts that wait for nobody only because their numbers are blocked, the newest first. */
     ofBlocked: (): ClientText[] =>
