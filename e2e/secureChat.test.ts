@@ -112,7 +112,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
     .click()
   await page.getByText(/If their last one needs an answer/).waitFor()
   await go(page, '/')
-  await page.getByText(/^Secure chat · read, no answer yet/).waitFor()
+  await page.getByText(/^Secure chat · read, not settled yet/).waitFor()
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
   expect(JSON.stringify(secureChats(service.world))).not.toContain('Quetzalcoatl')
 })

@@ -147,7 +147,7 @@ test('a day on which a text was read and not answered doesn’t say that all tex
   await button(page, 'Reply').click()
   await page.getByRole('textbox', { name: /^Text / }).waitFor()
   await go(page, '/dashboard')
-  await page.getByText(/^Text · read, no answer yet/).waitFor()
+  await page.getByText(/^Text · read, not settled yet/).waitFor()
   expect(await page.getByText(/All caught up|Nothing needs you/).count()).toBe(0)
 })
 

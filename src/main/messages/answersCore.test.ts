@@ -375,7 +375,9 @@ test.each([
   ['Yes, I’ll be there 👍🏽', true],
   ['Liked “See you on Thursday at 3.”', true],
   ['Thanks so much, Dana! ❤️', true],
+  ['Awesome, thanks for letting me know! Have a great weekend!', true],
   ['Thank you. Goodbye', false],
+  ['Thanks for everything you did', false],
   ['Questioned “See you on Thursday at 3.”', false],
   ['Ok, but I can’t do this anymore', false],
 ])('whether “%s” only ends an exchange: %s', (body, isOnly) => expect(isCourtesy(body)).toBe(isOnly))

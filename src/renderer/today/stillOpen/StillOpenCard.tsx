@@ -24,11 +24,11 @@ const DETAILS = {
   voicemail: 'Voicemail',
   missed: 'Missed call · called back, not reached',
   mailbox: 'Missed call · called back, perhaps only their mailbox',
-  secure: 'Secure chat · read, no answer yet',
-  text: 'Text · read, no answer yet',
+  secure: 'Secure chat · read, not settled yet',
+  text: 'Text · read, not settled yet',
 }
 
-/** Whoever has answered would take "no answer yet" for a mistake, and the client for served. */
+/** "No answer yet" would look like a mistake to whoever has promised one, and the client like served. */
 const detailOf = ({ kind, answerUnread }: OpenItem) =>
   answerUnread ? 'Secure chat · ended before they read it' : DETAILS[kind]
 
