@@ -20,6 +20,7 @@ const ICONS = {
   text: MessageIcon,
 }
 
+/** Of a read text, somebody may have promised an answer. */
 const DETAILS = {
   voicemail: 'Voicemail',
   missed: 'Missed call · called back, not reached',
@@ -28,7 +29,7 @@ const DETAILS = {
   text: 'Text · read, not settled yet',
 }
 
-/** "No answer yet" would look like a mistake to whoever has promised one, and the client like served. */
+/** Whoever has answered would take "not settled yet" for a mistake, and the client for served. */
 const detailOf = ({ kind, answerUnread }: OpenItem) =>
   answerUnread ? 'Secure chat · ended before they read it' : DETAILS[kind]
 
