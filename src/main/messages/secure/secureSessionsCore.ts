@@ -4,6 +4,7 @@ import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsC
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { asksForCall, saysOnlyWhen } from '#main/messages/putsOff/promisedCall.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
@@ -241,7 +242,10 @@ export function createSecureSessions(
       const promises: string[] = []
       for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
         const body = (await practice.readText(body_enc)) ?? ''
-        if (putsOff(body)) promises.push(message_id)
+        const [before] = saysOnlyWhen(body) ? store.messagesBefore(session.session_id, timestamp, message_id, 1) : []
+        const wasAsked =
+          before?.direction === 'patient' && asksForCall((await practice.readText(before.body_enc)) ?? '')
+        if (putsOff(body) || wasAsked) promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
         else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
           return { answeredAt: timestamp, promises }
