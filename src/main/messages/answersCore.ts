@@ -72,7 +72,8 @@ export function createAnswers(deps: AnswersDeps) {
     since: FollowUpsOf,
   ): Promise<boolean> {
     if (!saysOnlyWhen(body)) return false
-    for (const { at, body_enc } of store.upTo({ ...text, phone: '' }, text.at)) {
+    for (const { at, body_enc, isHandled, isDone } of store.upTo({ ...text, phone: '' }, text.at)) {
+      if (isHandled || isDone) return false
       const words = await open(body_enc)
       if (asksForCall(words)) return !phones.some((phone) => talkAfterWords(since, phone, at, text.line_id))
       if (isQuestion(words) && !saysOnlyWhen(words)) return false
