@@ -341,6 +341,7 @@ test.each<{ after: string; reply?: string; happens: (practice: Practice) => unkn
 test.each([
   { texts: ['Could you call me tomorrow morning?', 'Yes, 8:30.'], isOpen: true },
   { texts: ['Do you have a minute to talk?', 'Sure, when?', 'Any time after 3', 'Ok 👍'], isOpen: true },
+  { texts: ['Can you call me?', 'Yes, 8:30.', 'Perfect', '👍'], isOpen: true },
   { texts: ['Can you call me? I have to cancel Friday.', 'Got it, you’re cancelled for Friday.'], isOpen: false },
   { texts: ['Can you call me?', 'What is it about?', 'Could I come at 8:30 tomorrow?', 'Yes, 8:30.'], isOpen: false },
   { texts: ['Please don’t call me at work.', 'Ok'], isOpen: false },

@@ -73,9 +73,9 @@ export function createAnswers(deps: AnswersDeps) {
   ): Promise<boolean> {
     if (!saysOnlyWhen(body)) return false
     for (const { at, body_enc, isHandled, isDone } of store.upTo({ ...text, phone: '' }, text.at)) {
-      if (isHandled || isDone) return false
+      if (isHandled) return false
       const words = await open(body_enc)
-      if (asksForCall(words)) return !phones.some((phone) => talkAfterWords(since, phone, at, text.line_id))
+      if (asksForCall(words)) return !isDone && !phones.some((phone) => talkAfterWords(since, phone, at, text.line_id))
       if (isQuestion(words) && !saysOnlyWhen(words)) return false
     }
     return false
