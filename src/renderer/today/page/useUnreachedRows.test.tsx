@@ -64,4 +64,11 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
   unreached.groups = [{ ...group, ids: ['text', 'later'] }]
   rerender(<Rows />)
   await waitFor(() => expect(screen.getByText(/^142/).textContent).toMatch(/ · 141 .*visit .*\(cancelled\)$/))
+
+  // The next visit of a weekly client stands, and whoever calls must not say that it is off.
+  visits.push(visit(CLEO, 10))
+  context.now = now + 4 * DAY_MS
+  rerender(<Rows />)
+  await waitFor(() => expect(screen.getByText(/142/).textContent).toMatch(/142 [^,]*(?: · |$)/))
+  expect(screen.getByText(/142/).textContent).toMatch(/143 [^·]*\(cancelled\)/)
 })

@@ -27,8 +27,8 @@ const DAYS_AHEAD = 90
 /** A text that cancels visits does so before it goes out, and to many people it goes out for a while. */
 const CANCELLED_BEFORE_MS = HOUR_MS
 
-async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
-  const { rows } = await readVisits(lines, { from: dayOf(now), to: dayOf(now + DAYS_AHEAD * DAY_MS) })
+async function readVisitsSince(lines: readonly LineRecord[], since: number, now: number) {
+  const { rows } = await readVisits(lines, { from: dayOf(since), to: dayOf(now + DAYS_AHEAD * DAY_MS) })
   const hourOf = await readHourWords(await readCalendars(rows, lines))
   return (await withPhonesNow(rows))
     .toSorted((one, other) => one.start - other.start)
@@ -39,7 +39,7 @@ async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
     })
 }
 
-const NONE: Awaited<ReturnType<typeof readVisitsAhead>> = []
+const NONE: Awaited<ReturnType<typeof readVisitsSince>> = []
 
 /** One row for each text that didn't reach everybody, and the dialog from which they are called. */
 export function useUnreachedRows(
@@ -51,7 +51,7 @@ export function useUnreachedRows(
   const { data: visits = NONE } = useLoad({
     // A further text may have cancelled other visits, also from a colleague's computer.
     key: ['schedule', 'unreachedVisits', dayOf(now), lines.map(({ id }) => id), groups.flatMap(({ ids }) => ids)],
-    load: () => readVisitsAhead(lines, now),
+    load: () => readVisitsSince(lines, Math.min(now, ...groups.map(({ created_at }) => created_at)), now),
     enabled: groups.length > 0,
     live: { pollMs: 5 * MINUTE_MS },
     keepPrevious: true,
@@ -60,19 +60,18 @@ export function useUnreachedRows(
 
   /**
    * Whoever doesn't know that their visit was cancelled comes all the same. The one that was cancelled with the text comes
-   * first: a weekly client may have others until then.
+   * first, also once it is past: a weekly client has others, which stand.
    */
   function visitOf(phone: string, groupAt: number, textedAt: number) {
-    const beforeText = ({ cancelled }: (typeof visits)[number]) =>
-      cancelled !== null && cancelled < textedAt + MINUTE_MS ? Math.abs(textedAt - cancelled) : Number.MAX_VALUE
-    return visits
-      .filter(
-        ({ clientPhone, end, cancelled }) =>
-          samePhone(clientPhone, phone) &&
-          end > now &&
-          (cancelled === null || cancelled > groupAt - CANCELLED_BEFORE_MS),
-      )
-      .toSorted((one, other) => beforeText(one) - beforeText(other))[0]
+    const theirs = visits.filter(
+      ({ clientPhone, cancelled }) =>
+        samePhone(clientPhone, phone) && (cancelled === null || cancelled > groupAt - CANCELLED_BEFORE_MS),
+    )
+    const beforeText = ({ cancelled }: (typeof visits)[number]) => Math.abs(textedAt - (cancelled ?? 0))
+    const withText = theirs
+      .filter(({ cancelled }) => cancelled !== null && cancelled < textedAt + MINUTE_MS)
+      .toSorted((one, other) => beforeText(one) - beforeText(other))
+    return withText.find(({ end }) => end > now) ?? withText[0] ?? theirs.find(({ end }) => end > now)
   }
 
   const nameOf = (name: string | null | undefined, way: string) => `${name ?? ''} ${way}`.trim()
