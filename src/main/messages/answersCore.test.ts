@@ -344,6 +344,7 @@ test.each([
   { texts: ['Can you call me?', 'Yes, 8:30.', 'Perfect', '👍'], isOpen: true },
   { texts: ['Can you call me? I have to cancel Friday.', 'Got it, you’re cancelled for Friday.'], isOpen: false },
   { texts: ['Can you call me?', 'What is it about?', 'Could I come at 8:30 tomorrow?', 'Yes, 8:30.'], isOpen: false },
+  { texts: ['Can you call me?', 'Sure, when?', 'Never mind, I found it', 'Ok great!'], isOpen: false },
   { texts: ['Please don’t call me at work.', 'Ok'], isOpen: false },
 ])('after $texts a client is open: $isOpen', async ({ texts, isOpen }) => {
   const { db, answers, text } = practice()
@@ -379,6 +380,9 @@ test.each([
   ['Awesome, thanks for letting me know! Have a great weekend!', true],
   ['Thank you. Goodbye', false],
   ['Thanks for everything you did', false],
+  ['Thanks for the reminder, cancel', false],
+  // Hostile.
+  [`${'thanks ok👍'.repeat(60)}x`, false],
   ['Questioned “See you on Thursday at 3.”', false],
   ['Ok, but I can’t do this anymore', false],
 ])('whether “%s” only ends an exchange: %s', (body, isOnly) => expect(isCourtesy(body)).toBe(isOnly))

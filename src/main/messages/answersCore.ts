@@ -1,7 +1,7 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { callsAt, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { readUpTo } from '#main/lines/textIds.ts'
-import { asksForCall, saysOnlyWhen } from '#main/messages/putsOff/promisedCall.ts'
+import { callPromisedIn } from '#main/messages/putsOff/promisedCall.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
@@ -64,21 +64,20 @@ export function createAnswers(deps: AnswersDeps) {
     phones.some((phone) => callsAt(since(phone, text.at).calls, phone).some(wasInVain)) &&
     !store.isWrittenBack(text)
 
-  /** "Yes, 8:30" to "Can you call me?". They may have told more since, or been asked when, and written "After 3". */
+  /** "Yes, 8:30" to "Can you call me?", until somebody has talked with them, or was done with it. */
   async function promisesCall(
     text: WrittenText,
     body: string,
     phones: readonly string[],
     since: FollowUpsOf,
   ): Promise<boolean> {
-    if (!saysOnlyWhen(body)) return false
-    for (const { at, body_enc, isHandled, isDone } of store.upTo({ ...text, phone: '' }, text.at)) {
-      if (isHandled) return false
-      const words = await open(body_enc)
-      if (asksForCall(words)) return !isDone && !phones.some((phone) => talkAfterWords(since, phone, at, text.line_id))
-      if (isQuestion(words) && !saysOnlyWhen(words)) return false
+    const readSaid = () => {
+      const said = store.upTo({ ...text, phone: '' }, text.at)
+      const handled = said.findIndex(({ isHandled }) => isHandled)
+      return handled < 0 ? said : said.slice(0, handled)
     }
-    return false
+    const asked = await callPromisedIn(body, readSaid, open)
+    return !!asked && !asked.isDone && !phones.some((phone) => talkAfterWords(since, phone, asked.at, text.line_id))
   }
 
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {

@@ -1,26 +1,50 @@
 // "Yes, 8:30" promises a call to whoever has asked for one.
-const ASKS_FOR_CALL =
-  /\b(?:please|can|could|would|need|want|like|time|minute|moment|give)\b[^.?!]*\b(?:call|talk|speak|(?:phone|ring) me|a ring)\b|(?:^|[,.!?] )(?:just )?call me\b/i
+import { isQuestion } from '#shared/messages/waiting.ts'
 
-/** "Don’t call me", "Can I call you?", "I have a call at 8", "I need to talk to my boss", or what they want to say in a session. */
+const ASKS_FOR_CALL =
+  /(?:^|[,.!?] )(?:just )?(?:call|phone|ring) me\b|\b(?:please|pls) (?:just )?(?:call|phone|ring)\b|\b(?:can|could|would|have|need|want|like) (?!i |to )(?:[\w.]+ ){1,5}(?:call|(?:phone|ring) me)\b|\b(?:can|could) (?:\w+ ){0,2}(?:talk|speak|call me)\b|\b(?:need|want|like|love|hoping|free|available|possible|time|min|minutes?|moment) to (?:talk|speak)\b|\b(?:give me|need|like|want|get|for|hop on) a (?:quick )?(?:call|ring)\b/i
+
+/**
+ * "Don’t call me", "Thanks for the call", "Can I call you?", "I have a call at 8", "Please call in my refill", "I need to talk to
+ * my boss", or what they want to say in a session.
+ */
 const OTHER_CALLS =
-  /(?:n['’]t|\b(?:not|never|no need))(?: \w+){0,2} (?:call|talk|speak)\b|\b(?:i|have a|on a) call\b|\b(?:talk|speak) (?:(?:to|with) (?:my|him|her|them|the)|about (?:it|this|that)|next time|[^.?!]*\b(?:in|at|during) (?:\w+ ){0,3}(?:session|appointment|visit))\b/gi
+  /(?:n['’]t|\b(?:not|never|no need))(?: \w+){0,2} (?:call|talk|speak)\b|\bthank(?:s| you)(?: \w+){0,3} for (?:(?!you)\w+ ){1,5}(?:call|talk)\b|\b(?:i|(?:i have|(?<!hop )on) a|video|zoom|work|conference|give you a|the|me to) call\b(?! back)|\bcall (?:in|off|the)\b|\b(?:talk|speak) (?:(?:to|with) (?:my|him|her|them|the)|about (?:it|this|that)|next time|[^.?!]*\b(?:next week|when i|on \w+day|(?:in|at|during) (?:\w+ ){0,3}(?:session|appointment|visit)))\b/gi
 
 const YES_AND_WHEN = new Set(
-  `yes yeah yep sure thing ok okay of course absolutely definitely certainly will do no problem sounds good great perfect fine
-  i can i'm free available please how about does would be is it that that's for me works work talk speak then at in around after
-  before by between from until and or the this next now soon later any time anytime today tomorrow tonight morning afternoon
-  evening noon lunch monday tuesday wednesday thursday friday saturday sunday mon tue tues wed thu thurs fri sat sun am pm a p m
-  min mins minutes an half hour hours`.split(/\s+/),
+  `hi hey hello yes yeah yep sure thing ok okay of course absolutely definitely certainly will do no problem sounds good
+  great perfect fine i can i'm free available please how how's what about does would be is it that that's let's have for
+  me to you works work talk speak then at in around after before by between from until and but or not the this next now
+  soon later any time anytime number best which today tomorrow tonight morning afternoon evening noon lunch monday
+  tuesday wednesday thursday friday saturday sunday mon tue tues wed thu thurs fri sat sun o'clock am pm a p m min mins
+  minutes an half hour hours`.split(/\s+/),
 )
 
-export const asksForCall = (body: string): boolean => ASKS_FOR_CALL.test(body.replaceAll(OTHER_CALLS, ''))
+const NAME = /(?<=[\p{L},] )\p{Lu}\p{L}+/gu
 
-/** "Sure", "8:30?" or "Yes, tomorrow after 3". What is to happen then was said before. */
-export const saysOnlyWhen = (body: string): boolean =>
-  (
-    body
-      .toLowerCase()
-      .replaceAll('’', "'")
-      .match(/[\p{L}']+/gu) ?? []
-  ).every((word) => YES_AND_WHEN.has(word))
+const asksForCall = (body: string): boolean => ASKS_FOR_CALL.test(body.replaceAll(OTHER_CALLS, ''))
+
+/** "Sure", "8:30?" or "Hi Ana, yes, tomorrow after 3". What is to happen then was said before. */
+function saysOnlyWhen(body: string): boolean {
+  const words = body.replaceAll('’', "'").match(/[\p{L}']+/gu) ?? []
+  const names = new Set(body.match(NAME))
+  return words.every((word) => names.has(word) || YES_AND_WHEN.has(word.toLowerCase()))
+}
+
+/**
+ * Which of the client's words, newest first, asked for the call that this answer only promises. They may have told more since,
+ * or been asked when, and written "After 3".
+ */
+export async function callPromisedIn<Said extends { body_enc: Buffer }>(
+  answer: string,
+  readSaid: () => Iterable<Said>,
+  open: (sealed: Buffer) => Promise<string | null>,
+): Promise<Said | null> {
+  if (!saysOnlyWhen(answer)) return null
+  for (const one of readSaid()) {
+    const words = (await open(one.body_enc)) ?? ''
+    if (asksForCall(words)) return one
+    if (/\bnever ?mind\b/i.test(words) || (isQuestion(words) && !saysOnlyWhen(words))) return null
+  }
+  return null
+}

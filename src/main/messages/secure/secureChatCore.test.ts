@@ -372,12 +372,14 @@ test('a colleague’s promise in a chat answers neither the client’s message n
   expect(await after('I’ll let her know.', NOW + 2, ours)).toEqual([1, false])
   expect(await after('Can you call me?', NOW + 3)).toEqual([2, false])
   expect(await after('Yes, 8:30.', NOW + 4, ours)).toEqual([2, false])
+  expect(await after('Perfect', NOW + 5)).toEqual([3, false])
+  expect(await after('👍', NOW + 6, ours)).toEqual([3, false])
   // Whoever is done with the client's message doesn't meet the text again that led to the chat.
   service.markRead('s1')
   const [read] = await service.listSessions('l1')
   keepSettled(getDb(), read?.unanswered?.id ?? '', NOW, 'handled')
   expect(await service.listSessions('l1')).toMatchObject([{ unanswered: null, led_nowhere: false }])
-  expect(await after('Take half of it until Friday.', NOW + 5, ours)).toEqual([0, false])
+  expect(await after('Take half of it until Friday.', NOW + 7, ours)).toEqual([0, false])
 })
 
 test('an invite that led to no message waits for whoever sent it, until they have seen that', async () => {

@@ -4,7 +4,7 @@ import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsC
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { asksForCall, saysOnlyWhen } from '#main/messages/putsOff/promisedCall.ts'
+import { callPromisedIn } from '#main/messages/putsOff/promisedCall.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
@@ -30,6 +30,8 @@ const SESSION_LIFETIME_MS = 4 * HOUR_MS
 /** A push may have been missed in any of the latest chats, so each start reads them again. */
 const CATCH_UP_MS = 7 * DAY_MS
 const CATCH_UP_PAUSE_MS = MINUTE_MS
+/** So many messages before an answer may tell what it answers. */
+const MOST_BEFORE = 20
 
 /** "You’re welcome! See you Thursday." needn't be read: it answers thanks. */
 const isWelcome = (body: string): boolean =>
@@ -238,14 +240,18 @@ export function createSecureSessions(
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
     /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
-    async function answerIn(session: ListedSession): Promise<{ answeredAt: number; promises: string[] }> {
+    async function answerIn(session: ListedSession, phone: string | null) {
       const promises: string[] = []
       for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
         const body = (await practice.readText(body_enc)) ?? ''
-        const [before] = saysOnlyWhen(body) ? store.messagesBefore(session.session_id, timestamp, message_id, 1) : []
-        const wasAsked =
-          before?.direction === 'patient' && asksForCall((await practice.readText(before.body_enc)) ?? '')
-        if (putsOff(body) || wasAsked) promises.push(message_id)
+        const readSaid = () =>
+          store
+            .messagesBefore(session.session_id, timestamp, message_id, MOST_BEFORE)
+            .filter(({ direction }) => direction === 'patient')
+        const asked = await callPromisedIn(body, readSaid, practice.readText)
+        const isCalled =
+          asked && phone && talkAfterWords(await deps.followUps(), phone, asked.timestamp, session.line_id)
+        if (putsOff(body) || (asked && !isCalled)) promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
         else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
           return { answeredAt: timestamp, promises }
@@ -278,7 +284,7 @@ export function createSecureSessions(
     }
     const withPhones = sessions.map(async (session) => {
       const patient_phone = await phoneOf(session)
-      const { answeredAt, promises } = await answerIn(session)
+      const { answeredAt, promises } = await answerIn(session, patient_phone)
       const unanswered = await openIn(session, patient_phone, answeredAt)
       const unread_count = store.unreadCount(session.session_id, promises)
       const isOver = answeredAt > 0 || store.isDone(session.session_id)
