@@ -57,7 +57,7 @@ export const wasInVain = ({ was, outbound }: { was: FollowUp; outbound: boolean 
   outbound && (was === 'unanswered' || was === 'shortCall')
 
 const COURTESY =
-  /^(?:(?:ok(?:ay)?|(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?: for (?:letting me know|the (?:\w+ )?(?:reply|response|reminder|update|info)))?(?:,? (?!(?:and|anyway|but|bye|call|goodbye|help|no|not|still)\b)\p{L}+(?=[.,!\s]*(?:$|[👍🙏❤])))?|great|perfect|awesome|wonderful|excellent|cool|yay|sounds (?:good|great)|(?:i )?appreciate it|you too|have a (?:good|great|nice) (?:day|evening|night|weekend|one)|got it|will do|see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|(?:yes,? )?i(?:['’]ll| will) be there|confirm(?:ed)?|(?:liked|loved) “[^”]*”|stop|no worries|[👍🙏👌😊🙂❤]\uFE0F?\p{EMod}?)[\s.,!]*)+$/iu
+  /^(?:(?:ok(?:ay)?|(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?: for (?:letting me know|the (?:\w+ )?(?:reply|response|reminder|update|info)))?(?:,? (?!(?:and|anyway|but|bye|call|cancel|goodbye|help|no|not|reschedule|still)\b)\p{L}+(?=(?:[.,!\s👍🙏👌😊🙂❤]|\uFE0F|\p{EMod})*$))?|great|perfect|awesome|wonderful|excellent|cool|yay|sounds (?:good|great)|(?:i )?appreciate it|you too|have a (?:good|great|nice) (?:day|evening|night|weekend|one)|got it|will do|see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|(?:yes,? )?i(?:['’]ll| will) be there|confirm(?:ed)?|(?:liked|loved) “[^”]*”|stop|no worries|[👍🙏👌😊🙂❤]\uFE0F?\p{EMod}?)[\s.,!]*)+$/iu
 
 /** Whether a text only ends an exchange. Whoever read it has nothing to answer. */
 export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())
