@@ -70,5 +70,5 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
   context.now = now + 4 * DAY_MS
   rerender(<Rows />)
   await waitFor(() => expect(screen.getByText(/142/).textContent).toMatch(/142 [^,]*(?: · |$)/))
-  expect(screen.getByText(/142/).textContent).toMatch(/143 [^·]*\(cancelled\)/)
+  expect(screen.getByText(/142/).textContent).toMatch(/^141 .* · 143 [^·]*\(cancelled\)/)
 })

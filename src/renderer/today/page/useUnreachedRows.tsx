@@ -74,9 +74,11 @@ export function useUnreachedRows(
     return withText.find(({ end }) => end > now) ?? withText[0] ?? theirs.find(({ end }) => end > now)
   }
 
+  const startAhead = (visit?: (typeof visits)[number]) => (visit && visit.end > now ? visit.start : Number.MAX_VALUE)
+
   const nameOf = (name: string | null | undefined, way: string) => `${name ?? ''} ${way}`.trim()
 
-  /** Whoever has a visit comes first. */
+  /** Whoever still has a visit comes first. */
   const peopleOf = ({ phones, times, visits: untold, created_at }: UnreachedGroup) =>
     untold?.map(({ id, client, phone, otherWay, hour, isCancelled }) => ({
       id,
@@ -92,7 +94,7 @@ export function useUnreachedRows(
         const reach = names.reach(phone, created_at)
         return { phone, reach, next: visitOf(reach, created_at, times?.[place] ?? created_at) }
       })
-      .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
+      .toSorted((one, other) => startAhead(one.next) - startAhead(other.next))
       .map(({ phone, reach, next }) => ({
         id: phone,
         phone: reach,
