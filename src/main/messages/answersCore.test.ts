@@ -361,6 +361,16 @@ test.each([
   expect(await answers.answered(asked)).toEqual(isOpen ? { text: false } : {})
 })
 
+test('a promised call to a family’s phone ends the wait of whoever had asked for it', async () => {
+  const { db, answers, text, call } = practice({ sharing: true })
+  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can you call me?' })
+  text(ANA, MINUTE, { body: 'Yes, 8:30.' })
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
+  expect(await answers.openedSince(NOON)).toHaveLength(1)
+  call(ANA, 9 * MINUTE, 'answered', 600)
+  expect(await answers.openedSince(NOON)).toEqual([])
+})
+
 test('“Done” on a text that waited again settles what was read with it', async () => {
   const { db, answers, asks } = practice()
   const { markRead, markUnread } = createThreadsStore(() => db)

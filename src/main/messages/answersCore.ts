@@ -1,5 +1,5 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
-import { callsAt, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { callsAt, hasCalledBack, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { readUpTo } from '#main/lines/textIds.ts'
 import { callPromisedIn } from '#main/messages/putsOff/promisedCall.ts'
 import { putsOff } from '#main/messages/putsOff/putsOff.ts'
@@ -77,7 +77,7 @@ export function createAnswers(deps: AnswersDeps) {
       return handled < 0 ? said : said.slice(0, handled)
     }
     const asked = await callPromisedIn(body, readSaid, open)
-    return !!asked && !asked.isDone && !phones.some((phone) => talkAfterWords(since, phone, asked.at, text.line_id))
+    return !!asked && !asked.isDone && !phones.some((phone) => hasCalledBack(since, phone, asked.at, text.line_id))
   }
 
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {

@@ -47,6 +47,12 @@ export const callsAt = <Call extends Pick<LaterCall, 'phone'>>(
 export const talkAfterWords = (since: FollowUpsOf, phone: string, at: number, lineId: string): FollowUp | null =>
   endOf('text', callsAt(since(phone, at, lineId).calls, phone))
 
+/** Whether a promised call has taken place. Whoever calls a family's phone as promised asks for the right person. */
+export const hasCalledBack = (since: FollowUpsOf, phone: string, at: number, lineId: string): boolean =>
+  callsAt(since(phone, at, lineId).calls, phone).some(
+    ({ was, outbound, onSharedPhone }) => was === 'talk' && (outbound || !onSharedPhone),
+  )
+
 /** Resolves with a function that answers for many clients, as of now. */
 export const createFollowUps =
   ({ laterCalls, clients, colleagues }: FollowUpsDeps) =>

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-import { talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import { hasCalledBack, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
@@ -250,7 +250,7 @@ export function createSecureSessions(
             .filter(({ direction }) => direction === 'patient')
         const asked = await callPromisedIn(body, readSaid, practice.readText)
         const isCalled =
-          asked && phone && talkAfterWords(await deps.followUps(), phone, asked.timestamp, session.line_id)
+          asked && phone && hasCalledBack(await deps.followUps(), phone, asked.timestamp, session.line_id)
         if (putsOff(body) || (asked && !isCalled)) promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
         else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
