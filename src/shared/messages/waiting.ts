@@ -56,8 +56,20 @@ export interface CallSince {
 export const wasInVain = ({ was, outbound }: { was: FollowUp; outbound: boolean }): boolean =>
   outbound && (was === 'unanswered' || was === 'shortCall')
 
-const COURTESY =
-  /^(?:(?:ok(?:ay)?|(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?: for (?:letting me know|the (?:\w+ )?(?:reply|response|reminder|update|info)))?(?:,? (?!(?:and|anyway|but|bye|call|cancel|goodbye|help|no|not|reschedule|still)\b)\p{L}+(?=(?:[.,!\s👍🙏👌😊🙂❤]|\uFE0F|\p{EMod})*$))?|great|perfect|awesome|wonderful|excellent|cool|yay|sounds (?:good|great)|(?:i )?appreciate it|you too|have a (?:good|great|nice) (?:day|evening|night|weekend|one)|got it|will do|see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|(?:yes,? )?i(?:['’]ll| will) be there|confirm(?:ed)?|(?:liked|loved) “[^”]*”|stop|no worries|[👍🙏👌😊🙂❤]\uFE0F?\p{EMod}?)[\s.,!]*)+$/iu
+const THANKS =
+  /(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?: for (?:letting me know|the (?:\w+ )?(?:reply|response|reminder|update|info)))?/
+/** "Thanks Ana", but not "Thanks, cancel". */
+const NAME_AT_END =
+  /,? (?!(?:and|anyway|but|bye|call|cancel|goodbye|help|no|not|reschedule|still)\b)\p{L}+(?=(?:[.,!\s👍🙏👌😊🙂❤]|\uFE0F|\p{EMod})*$)/u
+const COURTESIES = [
+  new RegExp(`${THANKS.source}(?:${NAME_AT_END.source})?`, 'u'),
+  /ok(?:ay)?|great|perfect|awesome|wonderful|excellent|cool|yay|sounds (?:good|great)|got it|will do|no worries/,
+  /(?:i )?appreciate it|you too|have a (?:good|great|nice) (?:day|evening|night|weekend|one)/,
+  /see (?:you|u)(?: (?:then|soon|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))?|(?:yes,? )?i(?:['’]ll| will) be there/,
+  /confirm(?:ed)?|stop|(?:liked|loved) “[^”]*”/,
+  /[👍🙏👌😊🙂❤]\uFE0F?\p{EMod}?/u,
+]
+const COURTESY = new RegExp(`^(?:(?:${COURTESIES.map(({ source }) => source).join('|')})[\\s.,!]*)+$`, 'iu')
 
 /** Whether a text only ends an exchange. Whoever read it has nothing to answer. */
 export const isCourtesy = (body: string): boolean => COURTESY.test(body.trim())

@@ -1,15 +1,28 @@
 // "Yes, 8:30" promises a call to whoever has asked for one.
 import { isQuestion } from '#shared/messages/waiting.ts'
 
-const ASKS_FOR_CALL =
-  /(?:^|[,.!?] )(?:just )?(?:call|phone|ring) me\b|\b(?:please|pls) (?:just )?(?:call|phone|ring)\b|\b(?:can|could|would|have|need|want|like) (?!i |to )(?:[\w.]+ ){1,5}(?:call|(?:phone|ring) me)\b|\b(?:can|could) (?:\w+ ){0,2}(?:talk|speak|call me)\b|\b(?:need|want|like|love|hoping|free|available|possible|time|min|minutes?|moment) to (?:talk|speak)\b|\b(?:give me|need|like|want|get|for|hop on) a (?:quick )?(?:call|ring)\b/i
+const ASKS_FOR_CALL = [
+  /(?:^|[,.!?] )(?:just )?(?:call|phone|ring) me\b/i,
+  /\b(?:please|pls) (?:just )?(?:call|phone|ring)\b/i,
+  /\b(?:can|could|would|have|need|want|like) (?!i |to )(?:[\w.]+ ){1,5}(?:call|(?:phone|ring) me)\b/i,
+  /\b(?:can|could) (?:\w+ ){0,2}(?:talk|speak|call me)\b/i,
+  /\b(?:need|want|like|love|hoping|free|available|possible|time|min|minutes?|moment) to (?:talk|speak)\b/i,
+  /\b(?:give me|need|like|want|get|for|hop on) a (?:quick )?(?:call|ring)\b/i,
+]
 
-/**
- * "Don’t call me", "Thanks for the call", "Can I call you?", "I have a call at 8", "Please call in my refill", "I need to talk to
- * my boss", or what they want to say in a session.
- */
-const OTHER_CALLS =
-  /(?:n['’]t|\b(?:not|never|no need))(?: \w+){0,2} (?:call|talk|speak)\b|\bthank(?:s| you)(?: \w+){0,3} for (?:(?!you)\w+ ){1,5}(?:call|talk)\b|\b(?:i|(?:i have|(?<!hop )on) a|video|zoom|work|conference|give you a|the|me to) call\b(?! back)|\bcall (?:in|off|the)\b|\b(?:talk|speak) (?:(?:to|with) (?:my|him|her|them|the)|about (?:it|this|that)|next time|[^.?!]*\b(?:next week|when i|on \w+day|(?:in|at|during) (?:\w+ ){0,3}(?:session|appointment|visit)))\b/gi
+const OTHER_CALLS = [
+  // "Don’t call me"
+  /(?:n['’]t|\b(?:not|never|no need))(?: \w+){0,2} (?:call|talk|speak)\b/gi,
+  // "Thanks for the call"
+  /\bthank(?:s| you)(?: \w+){0,3} for (?:(?!you)\w+ ){1,5}(?:call|talk)\b/gi,
+  // "Can I call you?", or "I have a call at 8"
+  /\b(?:i|(?:i have|(?<!hop )on) a|video|zoom|work|conference|give you a|the|me to) call\b(?! back)/gi,
+  // "Please call in my refill"
+  /\bcall (?:in|off|the)\b/gi,
+  // "I need to talk to my boss", or about something in the next session
+  /\b(?:talk|speak) (?:(?:to|with) (?:my|him|her|them|the)|about (?:it|this|that)|next time)\b/gi,
+  /\b(?:talk|speak) [^.?!]*\b(?:next week|when i|on \w+day|(?:in|at|during) (?:\w+ ){0,3}(?:session|appointment|visit))\b/gi,
+]
 
 const YES_AND_WHEN = new Set(
   `hi hey hello yes yeah yep sure thing ok okay of course absolutely definitely certainly will do no problem sounds good
@@ -22,7 +35,10 @@ const YES_AND_WHEN = new Set(
 
 const NAME = /(?<=[\p{L},] )\p{Lu}\p{L}+/gu
 
-const asksForCall = (body: string): boolean => ASKS_FOR_CALL.test(body.replaceAll(OTHER_CALLS, ''))
+function asksForCall(body: string): boolean {
+  const rest = OTHER_CALLS.reduce((words, other) => words.replaceAll(other, ''), body)
+  return ASKS_FOR_CALL.some((wish) => wish.test(rest))
+}
 
 /** "Sure", "8:30?" or "Hi Ana, yes, tomorrow after 3". What is to happen then was said before. */
 function saysOnlyWhen(body: string): boolean {
