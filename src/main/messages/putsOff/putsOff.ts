@@ -42,7 +42,7 @@ function weigh(text: string): number {
 const DOUBT = 2
 
 /** A sentence this clear stays a promise beside "See you Thursday!". "I'll let her know" after an answer is less clear. */
-const CLEAR = 11
+const CLEAR = 9
 
 /** Whom to turn to in danger is said with a promise as well as with an answer. */
 const HOTLINE = /\b(?:911|988)\b/
