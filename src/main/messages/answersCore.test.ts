@@ -361,6 +361,17 @@ test.each([
   expect(await answers.answered(asked)).toEqual(isOpen ? { text: false } : {})
 })
 
+test('a client who asked for a call before a long weekend is open after “Yes, 8:30.”', async () => {
+  const { db, answers, text } = practice()
+  const asks = { direction: 'inbound', status: 'new', sender_id: null } as const
+  text(ANA, -3.5 * DAY_MS, { ...asks, body: 'Can you call me?' })
+  text(ANA, 0, { body: 'Yes, 8:30.' })
+  text(ANA, MINUTE, { ...asks, body: 'Perfect' })
+  text(ANA, 2 * MINUTE, { body: '👍' })
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
+  expect(await answers.openedSince(NOON - 4 * DAY_MS)).toHaveLength(1)
+})
+
 test('a promised call to a family’s phone ends the wait of whoever had asked for it', async () => {
   const { db, answers, text, call } = practice({ sharing: true })
   text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can you call me?' })

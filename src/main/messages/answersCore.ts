@@ -16,6 +16,9 @@ import { GROUP_TEXT_MS, type AnswersStore, type ClientText, type WrittenText } f
 /** Quiet hours may part the texts of one group text. */
 const GROUP_PAUSE_MS = 12 * HOUR_MS
 
+/** Tuesday's "Yes, 8:30" may answer what came on Friday evening. */
+const LONG_WEEKEND_MS = 4 * DAY_MS
+
 /** The service puts each client's name, day and hour into a group text, so its copies differ in some words. */
 const SHARED_WORDS = 0.5
 
@@ -72,7 +75,7 @@ export function createAnswers(deps: AnswersDeps) {
     since: FollowUpsOf,
   ): Promise<boolean> {
     const readSaid = () => {
-      const said = store.upTo({ ...text, phone: '' }, text.at)
+      const said = store.upTo({ ...text, phone: '' }, text.at - LONG_WEEKEND_MS)
       const handled = said.findIndex(({ isHandled }) => isHandled)
       return handled < 0 ? said : said.slice(0, handled)
     }
