@@ -12,6 +12,8 @@ test.each([
   ['I’d like to speak to Dana', true],
   ['Are you free to talk?', true],
   ['Can I have a call back?', true],
+  ['Hi, I’d like to schedule a free 15-minute call', true],
+  ['Are you able to call me tomorrow?', true],
   ['Thanks for taking the time to talk today!', false],
   ['I’ll give you a call later', false],
   ['Can we do 3 instead? I need to move it, I have a work call at 2', false],

@@ -5,9 +5,10 @@ const ASKS_FOR_CALL = [
   /(?:^|[,.!?] )(?:just )?(?:call|phone|ring) me\b/i,
   /\b(?:please|pls) (?:just )?(?:call|phone|ring)\b/i,
   /\b(?:can|could|would|have|need|want|like) (?!i |to )(?:[\w.]+ ){1,5}(?:call|(?:phone|ring) me)\b/i,
-  /\b(?:can|could) (?:\w+ ){0,2}(?:talk|speak|call me)\b/i,
+  /\b(?:can|could|able to) (?:\w+ ){0,2}(?:talk|speak|call me)\b/i,
   /\b(?:need|want|like|love|hoping|free|available|possible|time|min|minutes?|moment) to (?:talk|speak)\b/i,
   /\b(?:give me|need|like|want|get|for|hop on) a (?:quick )?(?:call|ring)\b/i,
+  /\b(?:schedule|set up|book) a (?:[\w-]+ ){0,4}call\b/i,
 ]
 
 const OTHER_CALLS = [
