@@ -1,20 +1,23 @@
 // Whether a text answers a client, or only promises that somebody will. No list of phrases holds every way to say either, so
-// Kivo compares a text with typical replies of both kinds: each word, and each pair of words, speaks for the kind that it is
+// Kivo compares a text with typical replies of both kinds: one word, or two or three in a row, speak for the kind that they are
 // found in more often. To teach Kivo a wording, add a few replies with it to the file that they belong in. After a promise, the
 // client stays on Today until the answer, a talk or "Done".
 import answers from './answers.txt?raw'
 import promises from './promises.txt?raw'
 
-/** Takes each word, and each with the one before it. A line's end is a word, too, and so is any number. */
+/** Takes each word, alone and with the one or two before it. A line's end is a word, too, and so is any number. */
 function eachWord(text: string, take: (word: string) => void): void {
   const plain = `\n${text}\n`
     .toLowerCase()
     .replaceAll('’', "'")
     .replaceAll(/\d[\d:]*/g, '#')
   let before = ''
+  let pair = ''
   for (const word of plain.match(/[\p{L}']+|[#?!.,:\n]/gu) ?? []) {
     take(word)
     take(`${before} ${word}`)
+    take(`${pair} ${word}`)
+    pair = `${before} ${word}`
     before = word
   }
 }
@@ -39,10 +42,10 @@ function weigh(text: string): number {
 }
 
 /** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
-const DOUBT = 2
+const DOUBT = 2.5
 
 /** A sentence this clear stays a promise beside "See you Thursday!". "I'll let her know" after an answer is less clear. */
-const CLEAR = 9
+const CLEAR = 11
 
 /** Whom to turn to in danger is said with a promise as well as with an answer. */
 const HOTLINE = /\b(?:911|988)\b/
