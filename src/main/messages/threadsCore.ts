@@ -28,6 +28,8 @@ const PAGE_SIZE = 100
 const CHANGES_AT_ONCE = 400
 /** Reading and opening this many previews holds up the main process for a few milliseconds. */
 const PREVIEWS_PER_STEP = 100
+/** So many of a conversation's unread texts are listed with it. */
+const UNREAD_LISTED = 3
 /** A text can be scheduled for a week ahead. */
 const LONGEST_AHEAD_MS = 8 * DAY_MS
 const LARGEST_MEDIA = 25 * 1024 * 1024
@@ -85,13 +87,18 @@ export function createThreads({
       if (from > 0) await setImmediate()
       const step = ids.slice(from, from + PREVIEWS_PER_STEP)
       for (const row of store.listed(practiceId, step)) {
-        const { body_enc, direction, status, automatic, unread_enc, unread_at, opts_out, ...conversation } = row
-        const body = await previewOf(practiceId, body_enc)
-        const unread = await previewOf(practiceId, unread_enc)
+        const { body_enc, direction, status, automatic, ...conversation } = row
+        const unread = conversation.unread_count > 0 ? store.unreadTexts(row.id, UNREAD_LISTED) : []
         changed.push({
           ...conversation,
-          preview: body === null ? null : { body, direction, status, automatic },
-          unread_text: unread === null ? null : { body: unread, at: unread_at, opts_out: opts_out === 1 },
+          preview: body_enc && { body: await previewOf(practiceId, body_enc), direction, status, automatic },
+          unread_texts: await Promise.all(
+            unread.map(async ({ body_enc, at, opts_out }) => ({
+              body: await previewOf(practiceId, body_enc),
+              at,
+              opts_out: opts_out === 1,
+            })),
+          ),
         })
       }
     }
@@ -124,8 +131,8 @@ export function createThreads({
   const bodyOf = async (practiceId: string, sealed: Buffer): Promise<string> =>
     sealed.length > 0 ? (await fields.decryptField(practiceId, sealed)).toString() : ''
 
-  const previewOf = async (practiceId: string, sealed: Buffer | null): Promise<string | null> =>
-    sealed && bodyOf(practiceId, sealed).catch(() => UNREADABLE_TEXT)
+  const previewOf = (practiceId: string, sealed: Buffer): Promise<string> =>
+    bodyOf(practiceId, sealed).catch(() => UNREADABLE_TEXT)
 
   async function opened(practiceId: string, row: ThreadRow): Promise<DecryptedMessage> {
     const { id: message_id, conversation_id } = row

@@ -46,11 +46,8 @@ export interface NewText extends Pick<OutgoingRow, 'id' | 'line_id' | 'contact_p
 type ListedRow = ConversationRecord &
   Omit<ConversationPreview, 'body'> & {
     body_enc: Buffer | null
-    unread_enc: Buffer | null
-    unread_at: number
     unread_since: number | null
     said_at: number | null
-    opts_out: 0 | 1
   }
 
 /** A text without its files, which can run to megabytes. */
@@ -62,8 +59,6 @@ const SAID_IN_SQL = SAID.map((status) => `'${status}'`).join()
 const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
   ORDER BY created_at DESC, rowid DESC LIMIT 1`
 const UNREAD = `c.unread_count > 0 AND conversation_id = c.id AND direction = 'inbound' AND status = 'new'`
-const UNREAD_TEXT = `SELECT rowid FROM messages WHERE ${UNREAD}
-  ORDER BY opt_out IS NOT NULL, created_at DESC, rowid DESC LIMIT 1`
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
   WHERE m.direction = 'outbound' AND m.automatic IS NULL`
@@ -94,15 +89,25 @@ export function createThreadsStore(getDb: () => Database) {
     getDb()
       .prepare<[string, string], ListedRow>(
         `SELECT c.*, m.body_enc, m.direction, m.status, m.automatic,
-           unread.body_enc AS unread_enc, unread.created_at AS unread_at, unread.opt_out IS NOT NULL AS opts_out,
            (SELECT min(created_at) FROM messages WHERE ${UNREAD}) AS unread_since,
            (SELECT created_at FROM messages WHERE conversation_id = c.id AND status IN (${SAID_IN_SQL})
              ORDER BY created_at DESC LIMIT 1) AS said_at
          FROM json_each(?) asked CROSS JOIN conversations c ON c.id = asked.value CROSS JOIN lines l ON l.id = c.line_id
-         LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT}) LEFT JOIN messages unread ON unread.rowid = (${UNREAD_TEXT})
+         LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT})
          WHERE l.practice_id = ?`,
       )
       .all(JSON.stringify(ids), practiceId)
+
+  /** The newest last. Those that opt out of texts come before any other. */
+  const unreadTexts = (conversationId: string, limit: number) =>
+    getDb()
+      .prepare<[string, number], { body_enc: Buffer; at: number; opts_out: 0 | 1 }>(
+        `SELECT body_enc, created_at AS at, opt_out IS NOT NULL AS opts_out FROM messages
+         WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new'
+         ORDER BY opts_out, created_at DESC, rowid DESC LIMIT ?`,
+      )
+      .all(conversationId, limit)
+      .toReversed()
 
   /** Oldest first, counted from the oldest. */
   const list = (conversationId: string, limit: number, offset: number): MessageRow[] =>
@@ -272,6 +277,7 @@ export function createThreadsStore(getDb: () => Database) {
     conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
     conversation: (id: string): ConversationRecord | null => conversationsWhere('c.id = ?', id)[0] ?? null,
     listed,
+    unreadTexts,
     sealedFiles: (id: string): Buffer | undefined =>
       getDb()
         .prepare<[string], Buffer>('SELECT attachments_enc FROM messages WHERE id = ? AND attachments_count > 0')

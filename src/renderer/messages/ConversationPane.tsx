@@ -197,7 +197,8 @@ function replyRowsOf({ line_id, reply_conversation_ids }: BulkText, { conversati
     const found = byHash.get(id) ?? conversations.get(id)
     if (!found) return []
     // An automatic text or a reminder may have followed what the client wrote.
-    const preview = found.preview?.direction === 'inbound' ? found.preview.body : (found.unread_text?.body ?? null)
+    const preview =
+      found.preview?.direction === 'inbound' ? found.preview.body : (found.unread_texts.at(-1)?.body ?? null)
     return { conversationId: found.id, name: names[found.contact_phone] ?? senderLabel(found.contact_phone), preview }
   })
 }

@@ -10,7 +10,7 @@ export const testConversation = (more: Partial<ListedConversation> = {}): Listed
   channel: 'sms',
   contact_hash: null,
   preview: null,
-  unread_text: null,
+  unread_texts: [],
   unread_since: null,
   said_at: more.last_message_at ?? 1,
   ...more,

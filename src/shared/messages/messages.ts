@@ -123,10 +123,16 @@ export interface ConversationPreview {
 }
 
 /** A conversation with its newest text, if it has one. */
+export interface UnreadText {
+  body: string
+  at: number
+  opts_out: boolean
+}
+
 export interface ListedConversation extends ConversationRecord {
   preview: ConversationPreview | null
-  /** The client's newest unread text. A word that only opts out of texts gives way to any other. */
-  unread_text: { body: string; at: number; opts_out: boolean } | null
+  /** The client's newest unread texts, the newest last. A word that only opts out of texts gives way to any other. */
+  unread_texts: readonly UnreadText[]
   /** When the oldest unread text came. */
   unread_since: number | null
   /** When the newest text came or went out. */

@@ -69,10 +69,10 @@ const RECEIVED = { direction: 'inbound', status: 'new', automatic: null } as con
 const textItems = new WeakMap<ListedConversation, MessageListItem>()
 
 function textItem(conversation: ListedConversation, draft: string | undefined): MessageListItem {
-  const { id, line_id, contact_phone, last_message_at, unread_count, unread_text } = conversation
+  const { id, line_id, contact_phone, last_message_at, unread_count, unread_texts } = conversation
   // An automatic text must not hide what the client has just written.
-  const preview =
-    conversation.preview?.automatic && unread_text ? { ...RECEIVED, body: unread_text.body } : conversation.preview
+  const unread = unread_texts.at(-1)
+  const preview = conversation.preview?.automatic && unread ? { ...RECEIVED, body: unread.body } : conversation.preview
   let item = textItems.get(conversation)
   if (!item) {
     item = {

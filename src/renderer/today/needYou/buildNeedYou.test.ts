@@ -5,7 +5,7 @@ import { tabCounts } from '#renderer/calls/model/callList.ts'
 import { TEST_CALLER, testCall } from '#renderer/calls/model/testCalls.ts'
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import type { CallbackRequest, VoicemailRecord } from '#shared/calls/callHistory.ts'
-import type { ListedConversation, OpenOptOut } from '#shared/messages/messages.ts'
+import type { OpenOptOut, UnreadText } from '#shared/messages/messages.ts'
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import type { WebChatContact } from '#shared/messages/webChat.ts'
 
@@ -26,12 +26,12 @@ const mailbox = testCall({
 })
 const left = testCall({ outcome: 'voicemail', waits: 'voicemail' })
 const voicemail = { call_id: 'call', from_number: TEST_CALLER, duration_s: 42 } as VoicemailRecord
-const text = (contact_phone: string, body = 'Hello', more: Partial<ListedConversation['unread_text']> = {}) =>
+const text = (contact_phone: string, body = 'Hello', more: Partial<UnreadText> = {}) =>
   testConversation({
     id: contact_phone + body,
     contact_phone,
     unread_count: 1,
-    unread_text: { body, at: 3000, opts_out: false, ...more },
+    unread_texts: [{ body, at: 3000, opts_out: false, ...more }],
   })
 const cancel = {
   keyword: 'cancel',
@@ -104,6 +104,17 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
       optOuts: [cancel],
     },
     ['“I want to die. I can’t bear it for anot…” · Client replied Cancel: check their appointment · 3 unread texts'],
+  ],
+  [
+    'a harmless text doesn’t hide what came before it',
+    {
+      conversations: [
+        text(TEST_CALLER, 'he hit me again', { at: 1000 }),
+        text(TEST_CALLER, 'nvm im at my friends', { at: 2000 }),
+        text(TEST_CALLER, 'ok thank you', { at: 4000 }),
+      ],
+    },
+    ['“he hit me again” “nvm im at my friends” · 3 unread texts'],
   ],
   [
     'so does what they wrote beside it',

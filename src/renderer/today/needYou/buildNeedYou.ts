@@ -6,7 +6,7 @@ import { crisisStanding } from '#shared/calls/crisis.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
 import { pastOwnerAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
 import type { FormsInboxRow } from '#shared/forms/formsInbox.ts'
-import type { ListedConversation, OpenOptOut } from '#shared/messages/messages.ts'
+import type { ListedConversation, OpenOptOut, UnreadText } from '#shared/messages/messages.ts'
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import { followUpOf } from '#shared/messages/waiting.ts'
 import { cleanEmail, type WebChatContact } from '#shared/messages/webChat.ts'
@@ -132,23 +132,24 @@ function addFollowUps(rows: Rows, { calls }: NeedYouInput): void {
   }
 }
 
-type UnreadText = ListedConversation['unread_text']
-
-const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
-  !other || (!!one && (one.opts_out === other.opts_out ? one.at > other.at : other.opts_out))
+/** As in a conversation: the newest last, and words that only opt out of texts before any other. */
+const inOrder = (texts: readonly UnreadText[]): UnreadText[] =>
+  texts.toSorted((one, other) => Number(other.opts_out) - Number(one.opts_out) || one.at - other.at)
 
 function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
   for (const conversation of conversations) {
-    const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text, unread_since } =
+    const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_texts, unread_since } =
       conversation
     if (unread_count <= 0 || (channel && channel !== 'sms')) continue
-    const at = unread_text?.at ?? last_message_at ?? 0
+    const at = unread_texts.at(-1)?.at ?? last_message_at ?? 0
     const event = { phone: contact_phone, lineId: line_id, at }
     const row = rows.add('message', event, `conversation:${id}`, unread_since ?? at)
     const before = row.message
-    const newest = before && tellsMore(before.text, unread_text) ? before : { conversationId: id, text: unread_text }
+    const texts = inOrder([...(before?.texts ?? []), ...unread_texts])
+    const newest = texts.at(-1)
     row.message = {
-      ...newest,
+      conversationId: before && !(newest && unread_texts.includes(newest)) ? before.conversationId : id,
+      texts,
       unread: (before?.unread ?? 0) + unread_count,
       all: [...(before?.all ?? []), { conversationId: id, until: at }],
     }

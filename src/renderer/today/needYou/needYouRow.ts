@@ -1,6 +1,6 @@
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
-import type { ListedConversation } from '#shared/messages/messages.ts'
+import type { UnreadText } from '#shared/messages/messages.ts'
 
 /** In the order of their rank: a row that holds several kinds takes the first. */
 export const PRIORITY = ['crisis', 'optout', 'callback', 'visitor', 'missed', 'journey', 'message', 'secure'] as const
@@ -46,11 +46,11 @@ export interface NeedYouRow {
   calledBackBy?: string | undefined
   /** This computer lacks the key that tells who called. */
   shut?: true
-  /** How many texts are unread, over all lines, with the newest and its conversation. */
+  /** How many texts are unread, over all lines, with the newest and their conversation. */
   message?: {
     conversationId: string
     unread: number
-    text: ListedConversation['unread_text']
+    texts: readonly UnreadText[]
     all: { conversationId: string; until: number }[]
   }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }

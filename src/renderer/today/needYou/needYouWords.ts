@@ -2,19 +2,17 @@ import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
+import { isCourtesy } from '#shared/messages/waiting.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
-import type { JourneyReason, NeedYouKind, NeedYouRow } from './needYouRow.ts'
+import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
 
 const JOURNEY_REASON: Record<JourneyReason, string> = {
   not_booked: 'Hasn’t booked yet',
   no_email: 'Left no email address',
   reply_failed: 'The reply didn’t send',
 }
-
-/** "Done" settles a reply of "Cancel" but no text, so a long text mustn't push the reply out of sight. */
-const QUOTED: Partial<Record<NeedYouKind, number>> = { message: 120, optout: 40 }
 
 function quoted(text: string, limit = 120): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
@@ -31,14 +29,23 @@ function quoted(text: string, limit = 120): string {
 const unreadWords = ({ message }: NeedYouRow): string =>
   message && message.unread > 1 ? `${message.unread} unread texts` : ''
 
-/** The client's own words come first: a row has one line, and cuts off the rest. */
+/**
+ * The client's own words come first: a row has one line, and cuts off the rest. "nvm, im at my friends" or "ok thanks" mustn't
+ * hide what they wrote before it.
+ */
 function textWords(row: NeedYouRow): string {
   const { kind, message } = row
   if (!message) return ''
-  const { text } = message
   // The row says "Cancel" itself, but not what else such a text may say.
-  if (kind === 'optout' && text?.opts_out && !/\S\s+\S/.test(text.body)) return ''
-  const words = text?.body && (placeholderWords(text.body) ?? quoted(text.body, QUOTED[kind] ?? 60))
+  const texts = message.texts.filter(({ body, opts_out }) => kind !== 'optout' || !opts_out || /\S\s+\S/.test(body))
+  if (texts.length === 0 && message.texts.length > 0) return ''
+  const telling = texts.filter(({ body }) => !isCourtesy(body))
+  // "Done" settles a reply of "Cancel" but no text, so long texts mustn't push the reply out of sight.
+  const [most, limit] = kind === 'optout' ? [1, 40] : [3, 120]
+  const shown = telling.length > 0 ? telling.slice(-most) : texts.slice(-1)
+  const words = shown
+    .map(({ body }) => placeholderWords(body) ?? quoted(body, shown.length > 1 ? limit / 2 : limit))
+    .join(' ')
   return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
 }
 
