@@ -122,13 +122,13 @@ export interface ConversationPreview {
   automatic: AutomaticKind | null
 }
 
-/** A conversation with its newest text, if it has one. */
 export interface UnreadText {
   body: string
   at: number
   opts_out: boolean
 }
 
+/** A conversation with its newest text, if it has one. */
 export interface ListedConversation extends ConversationRecord {
   preview: ConversationPreview | null
   /** The client's newest unread texts, the newest last. A word that only opts out of texts gives way to any other. */

@@ -117,6 +117,22 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['“he hit me again” “nvm im at my friends” · 3 unread texts'],
   ],
   [
+    'nor do long ones before it push the newest out of sight',
+    {
+      conversations: [
+        text(TEST_CALLER, 'Hi, sorry to bother you on a weekend again', { at: 1000 }),
+        text(TEST_CALLER, 'I know you said to wait until Tuesday', { at: 2000 }),
+        text(TEST_CALLER, 'I took all the pills'),
+      ],
+    },
+    ['“Hi, sorry to bother you…” “I know you said to wait…” “I took all the pills” · 3 unread texts'],
+  ],
+  [
+    'a picture without words has none to quote',
+    { conversations: [text(TEST_CALLER, ''), text('+15035550199', 'My card', { at: 2000 }), text('+15035550199', '')] },
+    ['New text', '“My card” · 2 unread texts'],
+  ],
+  [
     'so does what they wrote beside it',
     { conversations: [text(TEST_CALLER, 'Cancel. I can’t go on', { opts_out: true })], optOuts: [cancel] },
     ['“Cancel. I can’t go on” · Client replied Cancel: check their appointment'],
@@ -226,7 +242,7 @@ test('a client who asked for a call back three times, or called in a crisis twic
   expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
 })
 
-test('of several unread texts, a row shows one, so they can’t be marked done unread', () => {
+test('of several unread texts, a row may hide some, so they can’t be marked done unread', () => {
   const canBeDone = (unread_count: number) => {
     const conversations = [{ ...text(TEST_CALLER, 'Is parking free?'), unread_count }]
     return buildNeedYou({ ...NONE, conversations }).map((row) => doneActionFor(row) !== null)

@@ -33,7 +33,7 @@ export function doneActionFor({
 }: NeedYouRow): NeedYouDoneAction | null {
   const { kivo } = window
   if (shut) return null
-  // Of several texts, the row shows one. Whoever opens the conversation reads the others too, and that settles it.
+  // Of several texts, the row may hide some. Whoever opens the conversation reads the others too, and that settles it.
   if (kind === 'message' && message && message.unread > 1) return null
   if (kind === 'message' && message)
     return action(kind, async () => {

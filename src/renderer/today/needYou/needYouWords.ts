@@ -6,13 +6,18 @@ import { isCourtesy } from '#shared/messages/waiting.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
-import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
+import type { JourneyReason, NeedYouKind, NeedYouRow } from './needYouRow.ts'
 
 const JOURNEY_REASON: Record<JourneyReason, string> = {
   not_booked: 'Hasn’t booked yet',
   no_email: 'Left no email address',
   reply_failed: 'The reply didn’t send',
 }
+
+/** "Done" settles the other kinds but no text, so a long text mustn't push them out of sight. */
+const QUOTED: Partial<Record<NeedYouKind, number>> = { message: 120, optout: 40 }
+/** Of what was written before it, so that the newest text still begins in sight. */
+const QUOTED_BEFORE = 24
 
 function quoted(text: string, limit = 120): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
@@ -39,14 +44,16 @@ function textWords(row: NeedYouRow): string {
   // The row says "Cancel" itself, but not what else such a text may say.
   const texts = message.texts.filter(({ body, opts_out }) => kind !== 'optout' || !opts_out || /\S\s+\S/.test(body))
   if (texts.length === 0 && message.texts.length > 0) return ''
-  const telling = texts.filter(({ body }) => !isCourtesy(body))
-  // "Done" settles a reply of "Cancel" but no text, so long texts mustn't push the reply out of sight.
-  const [most, limit] = kind === 'optout' ? [1, 40] : [3, 120]
-  const shown = telling.length > 0 ? telling.slice(-most) : texts.slice(-1)
-  const words = shown
-    .map(({ body }) => placeholderWords(body) ?? quoted(body, shown.length > 1 ? limit / 2 : limit))
-    .join(' ')
-  return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
+  // A picture may come without words.
+  const written = texts.flatMap(({ body }) => body.trim() || [])
+  const telling = written.filter((body) => !isCourtesy(body))
+  const most = kind === 'optout' || kind === 'callback' ? 1 : 3
+  const shown = telling.length > 0 ? telling.slice(-most) : written.slice(-1)
+  const words = shown.map(
+    (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : (QUOTED[kind] ?? 60)),
+  )
+  const unrepeated = words.filter((one, at) => one !== words[at + 1])
+  return dots(unrepeated.join(' '), kind !== 'optout' && unreadWords(row)) || 'New text'
 }
 
 /** A call from before the client’s newest text or call would seem to have answered it. */
