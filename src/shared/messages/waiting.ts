@@ -40,7 +40,10 @@ export const FOUND_MS = 14 * DAY_MS
 
 /** A shorter call may have reached a mailbox. */
 export const TALK_S = 120
-/** Of a call that was forwarded to a mobile: its mailbox may have picked up, and takes a message of some minutes. */
+/**
+ * Of a call that was forwarded to a mobile: its mailbox may have picked up, and takes a message of some minutes. The AI
+ * receptionist's own minutes count too, before it puts a client through.
+ */
 const FORWARDED_TALK_S = 300
 
 /** A call that followed. On a shared phone, any of several clients may have been on it. */
@@ -128,9 +131,9 @@ export function followUpOf({ direction, outcome, duration_s, ai_transfer, callba
   const isAnswered = ai_transfer
     ? ai_transfer.status === 'answered'
     : (outcome === 'answered' && !callback) || (outcome === 'forwarded' && seconds > 0)
-  // The AI receptionist's own minutes count too, so without a name it may have put the client through to a mailbox.
+  // Without a name, the AI receptionist may have put the client through to a mailbox.
   const isPerson = !ai_transfer || ai_transfer.answered_by_name !== null
-  const talk = outcome === 'forwarded' && !ai_transfer ? FORWARDED_TALK_S : TALK_S
+  const talk = outcome === 'forwarded' || ai_transfer ? FORWARDED_TALK_S : TALK_S
   if (isAnswered) return isPerson && seconds >= talk ? 'talk' : 'shortCall'
   if (direction !== 'outbound' || outcome === 'failed') return null
   return outcome === 'ringing' ? 'ringing' : 'unanswered'

@@ -129,6 +129,17 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
     ends: ALL,
   },
   {
+    after: 'the AI put her through to somebody who only promised to call back',
+    calls: [
+      {
+        outcome: 'ai_handled',
+        seconds: 130,
+        columns: { ai_transfer: '{"status":"answered","answered_by_name":"Sam"}' },
+      },
+    ],
+    ends: MISSED,
+  },
+  {
     after: 'the AI put her through to nobody it can name',
     calls: [{ outcome: 'ai_handled', seconds: 300, columns: { ai_transfer: '{"status":"answered"}' } }],
     ends: MISSED,
