@@ -103,7 +103,9 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
       ],
       optOuts: [cancel],
     },
-    ['“I want to die. I can’t bear it for anot…” · Client replied Cancel: check their appointment · 3 unread texts'],
+    [
+      '“Hello?” “I want to die. I can’t bear it for another day” · Client replied Cancel: check their appointment · 3 unread texts',
+    ],
   ],
   [
     'a harmless text doesn’t hide what came before it',
@@ -117,15 +119,14 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['“he hit me again” “nvm im at my friends” · 3 unread texts'],
   ],
   [
-    'nor do long ones before it push the newest out of sight',
+    'of long ones before it, only the beginning shows',
     {
       conversations: [
-        text(TEST_CALLER, 'Hi, sorry to bother you on a weekend again', { at: 1000 }),
-        text(TEST_CALLER, 'I know you said to wait until Tuesday', { at: 2000 }),
+        text(TEST_CALLER, 'Hi, sorry to bother you again, I know you said to wait until Tuesday', { at: 1000 }),
         text(TEST_CALLER, 'I took all the pills'),
       ],
     },
-    ['“Hi, sorry to bother you…” “I know you said to wait…” “I took all the pills” · 3 unread texts'],
+    ['“Hi, sorry to bother you again, I know you said to wait until…” “I took all the pills” · 2 unread texts'],
   ],
   [
     'a picture without words has none to quote',

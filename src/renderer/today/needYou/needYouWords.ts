@@ -6,7 +6,7 @@ import { isCourtesy } from '#shared/messages/waiting.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
-import type { JourneyReason, NeedYouKind, NeedYouRow } from './needYouRow.ts'
+import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
 
 const JOURNEY_REASON: Record<JourneyReason, string> = {
   not_booked: 'Hasn’t booked yet',
@@ -14,12 +14,11 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
   reply_failed: 'The reply didn’t send',
 }
 
-/** "Done" settles the other kinds but no text, so a long text mustn't push them out of sight. */
-const QUOTED: Partial<Record<NeedYouKind, number>> = { message: 120, optout: 40 }
-/** Of what was written before it, so that the newest text still begins in sight. */
-const QUOTED_BEFORE = 24
+/** Rows wrap, so that nobody marks done what they couldn't read. */
+const QUOTED = 300
+const QUOTED_BEFORE = 60
 
-function quoted(text: string, limit = 120): string {
+function quoted(text: string, limit = QUOTED): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
   return `“${
     characters.length > limit
@@ -34,10 +33,7 @@ function quoted(text: string, limit = 120): string {
 const unreadWords = ({ message }: NeedYouRow): string =>
   message && message.unread > 1 ? `${message.unread} unread texts` : ''
 
-/**
- * The client's own words come first: a row has one line, and cuts off the rest. "nvm, im at my friends" or "ok thanks" mustn't
- * hide what they wrote before it.
- */
+/** The client's own words come first. "nvm, im at my friends" or "ok thanks" mustn't hide what they wrote before it. */
 function textWords(row: NeedYouRow): string {
   const { kind, message } = row
   if (!message) return ''
@@ -47,10 +43,9 @@ function textWords(row: NeedYouRow): string {
   // A picture may come without words.
   const written = texts.flatMap(({ body }) => body.trim() || [])
   const telling = written.filter((body) => !isCourtesy(body))
-  const most = kind === 'optout' || kind === 'callback' ? 1 : 3
-  const shown = telling.length > 0 ? telling.slice(-most) : written.slice(-1)
+  const shown = telling.length > 0 ? telling.slice(-3) : written.slice(-1)
   const words = shown.map(
-    (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : (QUOTED[kind] ?? 60)),
+    (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : QUOTED),
   )
   const unrepeated = words.filter((one, at) => one !== words[at + 1])
   return dots(unrepeated.join(' '), kind !== 'optout' && unreadWords(row)) || 'New text'
@@ -77,9 +72,9 @@ function callbackWords({ phone, callback }: NeedYouRow): string {
   if (!callback) return ''
   const { reason, otherReasons, bestTime, department, email } = callback
   const wish = !phone && email ? 'Wants an email back' : 'Wants a call back'
-  const others = otherReasons.map((one) => quoted(one, 60))
+  const others = otherReasons.map((one) => quoted(one))
   const count = others.length > 0 && `${others.length + 1} requests`
-  return dots(wish, count, reason && quoted(reason, 60), bestTime, department, ...others)
+  return dots(wish, bestTime, count, reason && quoted(reason), department, ...others)
 }
 
 export function rowDetail(row: NeedYouRow): string {

@@ -125,7 +125,7 @@ function useActions(
       const call = phone && button('Call back', () => openDialer(phone, row.lineId))
       // An unread text from that phone can still be read and answered.
       const canTextThere = elsewhere.may === 'yes' || row.message
-      return { action: call || open, hoverActions: [canTextThere && text, play] }
+      return { action: call || open, hoverActions: [call && open, canTextThere && text, play] }
     }
     case 'visitor': {
       const chat = link('Open', '/website-chat')
@@ -202,6 +202,7 @@ export const NeedRow = memo(function NeedRow({
       icon={kind === 'missed' && row.voicemail ? MissedVoicemailIcon : LOOK[kind].icon}
       title={title}
       subtitle={detail}
+      wraps
       onOpen={opensContact ? () => onOpenContact(contact) : undefined}
       openLabel={`${title}. Open contact`}
       onDone={done ? () => onDone(row) : undefined}

@@ -58,8 +58,14 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           {words}
         </p>
       )}
-      {crisis?.callBackTo && (
-        <p>{dots(`Wants to be called at ${formatPhone(crisis.callBackTo)}`, row.callback?.department)}</p>
+      {(crisis?.callBackTo ?? row.callback?.bestTime) && (
+        <p>
+          {dots(
+            crisis?.callBackTo ? `Wants to be called at ${formatPhone(crisis.callBackTo)}` : 'Wants a call back',
+            row.callback?.bestTime,
+            row.callback?.department,
+          )}
+        </p>
       )}
       {row.missedAt && <p>{dots(missedWords(row), dayAndTimeLabel(row.missedAt, now))}</p>}
       <p className="kivo-text-quiet">

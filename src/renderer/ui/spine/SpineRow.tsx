@@ -12,6 +12,7 @@ import {
 } from 'react'
 
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
+import { cx } from '#ui/cx.ts'
 import { AIM_MS } from '#ui/steadyPresses.ts'
 
 import { DoneBox } from './Done.tsx'
@@ -28,6 +29,8 @@ export interface SpineRowProps {
   kind?: SpineKind
   title: ReactNode
   subtitle?: ReactNode
+  /** Shows all of the subtitle, on as many lines as it takes. */
+  wraps?: boolean
   /** A ready element, or an icon that is drawn at 16 px. */
   icon?: ReactElement | ComponentType<{ size?: number }> | undefined
   action?: ReactNode
@@ -51,6 +54,7 @@ export function SpineRow({
   kind = 'task',
   title,
   subtitle,
+  wraps = false,
   icon,
   action,
   hoverActions,
@@ -113,7 +117,7 @@ export function SpineRow({
           {(subtitle || detailIcon) && (
             <div className="kivo-spine-detail">
               {detailIcon && <span className="kivo-spine-icon">{detailIcon}</span>}
-              {subtitle && <span className="kivo-text-cut kivo-spine-subtitle">{subtitle}</span>}
+              {subtitle && <span className={cx('kivo-spine-subtitle', !wraps && 'kivo-text-cut')}>{subtitle}</span>}
             </div>
           )}
         </div>
