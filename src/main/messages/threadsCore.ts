@@ -29,7 +29,7 @@ const CHANGES_AT_ONCE = 400
 /** Reading and opening this many previews holds up the main process for a few milliseconds. */
 const PREVIEWS_PER_STEP = 100
 /** So many of a conversation's unread texts are listed with it. */
-const UNREAD_LISTED = 3
+const UNREAD_LISTED = 10
 /** A text can be scheduled for a week ahead. */
 const LONGEST_AHEAD_MS = 8 * DAY_MS
 const LARGEST_MEDIA = 25 * 1024 * 1024

@@ -24,6 +24,8 @@ test.each([
   ['I’ve let Sam know. If you’re thinking of hurting yourself, call or text 988, they’re there 24/7.', true],
   ['Hope she feels better soon! I’ll text you a new time.', true],
   ['Yes, I’ll call you at 6.', true],
+  ['Yes of course, video is fine. Dana will send you the link before 11.', true],
+  ['Yes, video is fine, same link as last time.', false],
   ['So sorry! You’ll have it by Friday.', true],
   ['Yes, Dana will write the letter this week. See you today at 1!', true],
   ['I’ve asked Sam to call you.', true],

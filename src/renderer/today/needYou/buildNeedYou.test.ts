@@ -112,11 +112,13 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     {
       conversations: [
         text(TEST_CALLER, 'he hit me again', { at: 1000 }),
+        text(TEST_CALLER, 'im scared', { at: 1100 }),
+        text(TEST_CALLER, 'please', { at: 1200 }),
         text(TEST_CALLER, 'nvm im at my friends', { at: 2000 }),
         text(TEST_CALLER, 'ok thank you', { at: 4000 }),
       ],
     },
-    ['“he hit me again” “nvm im at my friends” · 3 unread texts'],
+    ['“he hit me again” “im scared” “please” “nvm im at my friends” · 5 unread texts'],
   ],
   [
     'of long ones before it, only the beginning shows',
@@ -126,7 +128,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
         text(TEST_CALLER, 'I took all the pills'),
       ],
     },
-    ['“Hi, sorry to bother you again, I know you said to wait until…” “I took all the pills” · 2 unread texts'],
+    ['“Hi, sorry to bother you again, I know you said to wait unti…” “I took all the pills” · 2 unread texts'],
   ],
   [
     'a picture without words has none to quote',

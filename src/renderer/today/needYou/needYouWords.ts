@@ -17,6 +17,7 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
 /** Rows wrap, so that nobody marks done what they couldn't read. */
 const QUOTED = 300
 const QUOTED_BEFORE = 60
+const TEXTS_QUOTED = 6
 
 function quoted(text: string, limit = QUOTED): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
@@ -43,7 +44,7 @@ function textWords(row: NeedYouRow): string {
   // A picture may come without words.
   const written = texts.flatMap(({ body }) => body.trim() || [])
   const telling = written.filter((body) => !isCourtesy(body))
-  const shown = telling.length > 0 ? telling.slice(-3) : written.slice(-1)
+  const shown = telling.length > 0 ? telling.slice(-TEXTS_QUOTED) : written.slice(-1)
   const words = shown.map(
     (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : QUOTED),
   )
