@@ -28,21 +28,27 @@ function countWords(replies: string): Map<string, number> {
   return count
 }
 
-let typical: { promised: Map<string, number>; answered: Map<string, number> } | undefined
+let typical: { promised: Map<string, number>; answered: Map<string, number>; ratio: number } | undefined
+
+function learn() {
+  const [promised, answered] = [countWords(promises), countWords(answers)]
+  const linesOf = (words: Map<string, number>) => words.get('\n') ?? 1
+  return { promised, answered, ratio: linesOf(promised) / linesOf(answered) }
+}
 
 /** How much a text looks like a promise; below 0 for an answer. */
 function weigh(text: string): number {
-  typical ??= { promised: countWords(promises), answered: countWords(answers) }
-  const { promised, answered } = typical
+  typical ??= learn()
+  const { promised, answered, ratio } = typical
   let weight = 0
   eachWord(text, (word) => {
-    weight += Math.log(((promised.get(word) ?? 0) + 1) / ((answered.get(word) ?? 0) + 1))
+    weight += Math.log(((promised.get(word) ?? 0) + 0.5) / ((answered.get(word) ?? 0) * ratio + 0.5))
   })
   return weight
 }
 
 /** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
-const DOUBT = 2.5
+const DOUBT = 1
 
 /** A sentence this clear stays a promise beside "See you Thursday!". "I'll let her know" after an answer is less clear. */
 const CLEAR = 11
