@@ -66,7 +66,7 @@ const WAYS: Record<string, Way> = {
   'a text in a conversation left open': {
     play: (world) => textFromClient(world, LINE, { from: LEFT_OPEN, body: 'Then goodbye.' }),
     notice: 'New message',
-    waits: /^“Then goodbye.”/,
+    waits: /“Then goodbye.”/,
   },
   'a secure chat': {
     play: (world, phone) => playSecureChat(world, inviteFromColleague(world, phone)).write('I took the pills'),

@@ -245,12 +245,21 @@ test('a client who asked for a call back three times, or called in a crisis twic
   expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
 })
 
-test('of several unread texts, a row may hide some, so they can’t be marked done unread', () => {
-  const canBeDone = (unread_count: number) => {
-    const conversations = [{ ...text(TEST_CALLER, 'Is parking free?'), unread_count }]
-    return buildNeedYou({ ...NONE, conversations }).map((row) => doneActionFor(row) !== null)
-  }
-  expect([canBeDone(1), canBeDone(2)]).toEqual([[true], [false]])
+test('what a row may hide can’t be marked done unread: one of several texts, or a chat whose visitor left no message', () => {
+  const canBeDone = (input: Partial<NeedYouInput>) =>
+    buildNeedYou({ ...NONE, ...input }).map((row) => doneActionFor(row) !== null)
+  const texts = (unread_count: number) => ({
+    conversations: [{ ...text(TEST_CALLER, 'Is parking free?'), unread_count }],
+  })
+  const visitor = (message: string | null) => ({
+    visitors: [{ id: 'v', phone: TEST_CALLER, message, created_at: '2026-12-01' } as WebChatContact],
+  })
+  expect([texts(1), texts(2), visitor('I need a receipt'), visitor(null)].map(canBeDone)).toEqual([
+    [true],
+    [false],
+    [true],
+    [false],
+  ])
 })
 
 test('two clients who asked to be called at a third phone have a row each', () => {

@@ -42,7 +42,8 @@ export function doneActionFor({
       // What the client asked before may still be open.
       await reloadQueries(['today', 'openedTexts'])
     })
-  if (kind === 'visitor' && visitor)
+  // Without a message, what they wrote stands only in their chat.
+  if (kind === 'visitor' && visitor?.message)
     return action(kind, async () => {
       for (const id of visitor.allIds) await markVisitorDone(id, true)
     })

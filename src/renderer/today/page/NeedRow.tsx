@@ -129,9 +129,10 @@ function useActions(
     }
     case 'visitor': {
       const chat = link('Open', '/website-chat')
-      return phone
-        ? { action: button('Call back', () => openDialer(phone, row.lineId || undefined)), hoverActions: [text, chat] }
-        : { action: chat }
+      const call = phone && button('Call back', () => openDialer(phone, row.lineId || undefined))
+      return call && row.visitor?.message
+        ? { action: call, hoverActions: [text, chat] }
+        : { action: chat, hoverActions: [text, call] }
     }
     case 'crisis':
     case 'missed':
