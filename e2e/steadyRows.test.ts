@@ -123,4 +123,14 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await page.mouse.down()
   await page.mouse.up()
   await page.getByRole('status').getByText(`Marked done: ${THIRD}`).waitFor()
+
+  // What shows in the row under the pointer takes no room from its text, or the rows below would move.
+  textFromClient(world, LINE, { from: '+15035550101', body: 'Could you call me back? '.repeat(10) })
+  const long = today.filter({ hasText: 'Could you call me back?' })
+  await long.waitFor(soon)
+  await page.mouse.move(1, 1)
+  const resting = await long.boundingBox()
+  await long.hover()
+  await long.getByRole('button', { name: 'Text' }).hover()
+  expect(await long.boundingBox()).toMatchObject({ height: resting?.height })
 })

@@ -98,6 +98,7 @@ export function SpineRow({
         data-dot={look.dot ?? undefined}
         data-phase={phase}
         data-selected={onOpen && selected}
+        data-wraps={wraps || undefined}
         onClick={onOpen && openFromRow}
       >
         <div className="kivo-spine-time">
