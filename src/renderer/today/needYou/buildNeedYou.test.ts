@@ -245,21 +245,18 @@ test('a client who asked for a call back three times, or called in a crisis twic
   expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
 })
 
-test('what a row may hide can’t be marked done unread: one of several texts, or a chat whose visitor left no message', () => {
+test('what a row may hide can’t be marked done unread: one of several texts, a long one’s end, or a chat without a message', () => {
   const canBeDone = (input: Partial<NeedYouInput>) =>
     buildNeedYou({ ...NONE, ...input }).map((row) => doneActionFor(row) !== null)
-  const texts = (unread_count: number) => ({
-    conversations: [{ ...text(TEST_CALLER, 'Is parking free?'), unread_count }],
+  const texts = (unread_count: number, body = 'Is parking free?') => ({
+    conversations: [{ ...text(TEST_CALLER, body), unread_count }],
   })
   const visitor = (message: string | null) => ({
     visitors: [{ id: 'v', phone: TEST_CALLER, message, created_at: '2026-12-01' } as WebChatContact],
   })
-  expect([texts(1), texts(2), visitor('I need a receipt'), visitor(null)].map(canBeDone)).toEqual([
-    [true],
-    [false],
-    [true],
-    [false],
-  ])
+  for (const shown of [texts(1), visitor('I need a receipt')]) expect(canBeDone(shown)).toEqual([true])
+  for (const hidden of [texts(2), texts(1, 'So tired. '.repeat(40)), visitor(null)])
+    expect(canBeDone(hidden)).toEqual([false])
 })
 
 test('two clients who asked to be called at a third phone have a row each', () => {

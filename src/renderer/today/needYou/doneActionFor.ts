@@ -3,6 +3,7 @@ import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
 
 import type { NeedYouRow } from './needYouRow.ts'
+import { QUOTED } from './needYouWords.ts'
 
 export interface NeedYouDoneAction {
   id: 'callback' | 'journey' | 'message' | 'missed' | 'optout' | 'visitor'
@@ -33,8 +34,9 @@ export function doneActionFor({
 }: NeedYouRow): NeedYouDoneAction | null {
   const { kivo } = window
   if (shut) return null
-  // Of several texts, the row may hide some. Whoever opens the conversation reads the others too, and that settles it.
-  if (kind === 'message' && message && message.unread > 1) return null
+  // Of several texts, or a long one, the row may hide some. Whoever opens the conversation reads it all, and that settles it.
+  const isHidden = message && (message.unread > 1 || message.texts.some(({ body }) => body.length > QUOTED))
+  if (kind === 'message' && isHidden) return null
   if (kind === 'message' && message)
     return action(kind, async () => {
       for (const { conversationId, until } of message.all)

@@ -15,7 +15,7 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
 }
 
 /** Rows wrap, so that nobody marks done what they couldn't read. */
-const QUOTED = 300
+export const QUOTED = 300
 const QUOTED_BEFORE = 60
 const TEXTS_QUOTED = 6
 
