@@ -126,26 +126,27 @@ export function createAnswers(deps: AnswersDeps) {
     for (const text of store.opened(time - FOUND_MS, time)) {
       const { id, line_id, phone, at } = text
       if (isNamedSender(phone) || isBlocked?.(line_id, phone)) continue
-      const body = await openQuestion(text, since, time)
-      if (body !== null) opened.push({ id, line_id, phone, body, created_at: at })
+      const bodies = await openQuestions(text, since, time)
+      if (bodies.length > 0) opened.push({ id, line_id, phone, bodies, created_at: at })
     }
     return opened
   }
 
-  /** The words that need an answer. After them, the client may have written "ok". */
-  async function openQuestion(newest: ClientText, since: FollowUpsOf, time: number): Promise<string | null> {
+  /** The texts that need an answer, the newest last. After them, the client may have written "ok". */
+  async function openQuestions(newest: ClientText, since: FollowUpsOf, time: number): Promise<string[]> {
+    const bodies: string[] = []
     let doneAt = Infinity
     for (const text of store.upTo(newest, time)) {
       // "Done" under "Still open" settles whatever is older too. Further up on Today it settles a text and those that were read
       // with it, but no promise that the client only thanked for.
-      if (text.isHandled) return null
+      if (text.isHandled) break
       if (text.isDone) doneAt = text.at
       if (text.isDone || (text.openedAt ?? 0) > doneAt) continue
       const body = await open(text.body_enc)
       const isOpen = !(isCourtesy(body) || isArrival(body)) || (await repliesToQuestion(text))
-      if (isOpen && !(await endOfText(text, since, Infinity))) return body
+      if (isOpen && !(await endOfText(text, since, Infinity))) bodies.unshift(body)
     }
-    return null
+    return bodies
   }
 
   /** "Perfect" may agree to a time that nobody has booked yet. */

@@ -3,13 +3,14 @@ import type { Database } from 'better-sqlite3'
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
-import { forgetOpened, forgetSettled, keepOpened, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetOpened, forgetSettled, isSettled, keepOpened, keepSettled } from '#main/lines/feed/settledStore.ts'
 import {
   SAID,
   type ConversationPreview,
   type ConversationRecord,
   type MessageStatus,
 } from '#shared/messages/messages.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { isReply } from './answersStore.ts'
 import type { StoredStatus } from './textRules.ts'
@@ -158,30 +159,35 @@ export function createThreadsStore(getDb: () => Database) {
     })()
   }
 
-  /** The newest text waits again, until somebody deals with it, unless it is older, or the practice’s own. Returns its id. */
-  const reopen = (conversationId: string, since: number): string | null =>
+  /**
+   * The newest text waits again, until somebody deals with it, unless it is older, or the practice’s own. What the client wrote
+   * shortly before waits with it: "can you send the invoice" must not stand alone. Returns their ids.
+   */
+  const reopen = (conversationId: string, since: number): string[] | null =>
     getDb().transaction(() => {
-      const text = getDb()
-        .prepare<[string, number], string>(
-          `UPDATE messages SET status = 'new' WHERE direction = 'inbound' AND status = 'read' AND rowid = (
-             SELECT rowid FROM messages WHERE conversation_id = ? AND created_at > ?
-               AND (direction = 'inbound' OR ${isReply('messages')})
-             ORDER BY created_at DESC, rowid DESC LIMIT 1) RETURNING id`,
+      const [newest, ...before] = getDb()
+        .prepare<[string], { id: string; at: number; isFromClient: number; status: MessageStatus; isDone: number }>(
+          `SELECT id, created_at AS at, direction = 'inbound' AS isFromClient, status,
+             ${isSettled('item', 'messages.id')} OR ${isSettled('handled', 'messages.id')} AS isDone
+           FROM messages WHERE conversation_id = ? AND (direction = 'inbound' OR ${isReply('messages')})
+           ORDER BY created_at DESC, rowid DESC LIMIT 10`,
         )
-        .pluck()
-        .get(conversationId, since)
-      if (!text) return null
-      forgetSettled(getDb(), text)
-      forgetOpened(getDb(), text)
+        .all(conversationId)
+      if (!newest?.isFromClient || newest.status !== 'read' || newest.at <= since) return null
+      const end = before.findIndex(({ at, isFromClient, isDone }) => !isFromClient || isDone || at < newest.at - DAY_MS)
+      const ids = [newest, ...before.slice(0, end < 0 ? before.length : end)].map(({ id }) => id)
+      for (const id of ids) getDb().prepare(`UPDATE messages SET status = 'new' WHERE id = ?`).run(id)
+      forgetSettled(getDb(), newest.id)
+      forgetOpened(getDb(), newest.id)
       countUnread(conversationId)
-      return text
+      return ids
     })()
 
   /** The same when an answer is left unfinished. Only what follows then marks it as read. */
   function markUnread(conversationId: string, since: number, now: number): boolean {
-    const text = reopen(conversationId, since)
-    if (text) keepSettled(getDb(), text, now, 'keptUnread')
-    return text !== null
+    const ids = reopen(conversationId, since)
+    for (const id of ids ?? []) keepSettled(getDb(), id, now, 'keptUnread')
+    return ids !== null
   }
 
   function setAnswering(conversationId: string | null): void {

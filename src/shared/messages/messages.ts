@@ -167,13 +167,13 @@ export interface BegunClient {
   heardAt?: number | undefined
 }
 
-/** A client's text that somebody has read, and nobody answered. */
+/** A client's newest text, if somebody has read it, and nobody answered. */
 export interface OpenedText {
   id: string
   line_id: string
   phone: string
-  /** What needs an answer. A photo may come without words. */
-  body: string
+  /** Those that need an answer, the newest last. A photo may come without words. */
+  bodies: readonly string[]
   created_at: number
 }
 

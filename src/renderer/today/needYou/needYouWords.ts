@@ -34,22 +34,27 @@ function quoted(text: string, limit = QUOTED): string {
 const unreadWords = ({ message }: NeedYouRow): string =>
   message && message.unread > 1 ? `${message.unread} unread texts` : ''
 
-/** The client's own words come first. "nvm, im at my friends" or "ok thanks" mustn't hide what they wrote before it. */
+/** What a client wrote last. "nvm, im at my friends" or "ok thanks" mustn't hide what came before it. */
+export function quotedTexts(bodies: readonly string[]): string {
+  // A picture may come without words.
+  const written = bodies.flatMap((body) => body.trim() || [])
+  const telling = written.filter((body) => !isCourtesy(body))
+  const shown = telling.length > 0 ? telling.slice(-TEXTS_QUOTED) : written.slice(-1)
+  const words = shown.map(
+    (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : QUOTED),
+  )
+  return words.filter((one, at) => one !== words[at + 1]).join(' ')
+}
+
+/** The client's own words come first. */
 function textWords(row: NeedYouRow): string {
   const { kind, message } = row
   if (!message) return ''
   // The row says "Cancel" itself, but not what else such a text may say.
   const texts = message.texts.filter(({ body, opts_out }) => kind !== 'optout' || !opts_out || /\S\s+\S/.test(body))
   if (texts.length === 0 && message.texts.length > 0) return ''
-  // A picture may come without words.
-  const written = texts.flatMap(({ body }) => body.trim() || [])
-  const telling = written.filter((body) => !isCourtesy(body))
-  const shown = telling.length > 0 ? telling.slice(-TEXTS_QUOTED) : written.slice(-1)
-  const words = shown.map(
-    (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : QUOTED),
-  )
-  const unrepeated = words.filter((one, at) => one !== words[at + 1])
-  return dots(unrepeated.join(' '), kind !== 'optout' && unreadWords(row)) || 'New text'
+  const words = quotedTexts(texts.map(({ body }) => body))
+  return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
 }
 
 /** A call from before the client’s newest text or call would seem to have answered it. */

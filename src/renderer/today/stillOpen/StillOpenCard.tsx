@@ -66,7 +66,7 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
                 </>
               }
             >
-              {item.words && <p className="kivo-text-quiet kivo-text-cut">“{item.words}”</p>}
+              {item.words && <p className="kivo-text-quiet">{item.words}</p>}
             </TaskRow>
           )
         })}

@@ -21,7 +21,7 @@ export interface OpenItem {
   chatId?: string
   /** The chat ended before the client had read what the practice wrote. */
   answerUnread?: boolean
-  /** Of a text. */
+  /** What they wrote, as it is quoted. */
   words?: string
 }
 

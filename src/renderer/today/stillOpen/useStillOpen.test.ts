@@ -21,7 +21,7 @@ test('what was read before a week off is still open after it, also if somebody l
     id: 'text',
     line_id: 'front',
     phone: '+15035550141',
-    body: 'Can we talk on Monday?',
+    bodies: ['Can we talk on Monday?'],
     created_at: friday,
   }
   const dates = (days: number[]) => days.map((day) => dayOf(friday + day * DAY_MS))

@@ -4,6 +4,7 @@ import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
+import { quotedTexts } from '#renderer/today/needYou/needYouWords.ts'
 import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
@@ -46,13 +47,13 @@ export function useStillOpen(
   const closed = useStore(closedIds)
   const begun = [
     ...begunItems(calls, since),
-    ...texts.map(({ id, phone, line_id, created_at, body }) => ({
+    ...texts.map(({ id, phone, line_id, created_at, bodies }) => ({
       id,
       phone,
       lineId: line_id,
       at: created_at,
       kind: 'text' as const,
-      words: body,
+      words: quotedTexts(bodies),
     })),
     // A chat with something new stands further up.
     ...sessions.flatMap(({ session_id, line_id, patient_phone, unread_count, missed_by_client, unanswered }) =>
