@@ -383,6 +383,18 @@ test('a promised call to a family’s phone ends the wait of whoever had asked f
   expect(await answers.openedSince(NOON)).toEqual([])
 })
 
+test('an answer left unfinished brings back no text that was talked about', async () => {
+  const { db, answers, asks, call, unread } = practice()
+  const { markRead, markUnread } = createThreadsStore(() => db)
+  asks()
+  call(ANA, MINUTE, 'answered', 600)
+  asks(ANA, 60 * MINUTE)
+  markRead(`l::${ANA}`, Infinity, NOON + 61 * MINUTE, 'kivo:dana')
+  markUnread(`l::${ANA}`, 0, NOON + 62 * MINUTE)
+  await answers.settle('l')
+  expect(unread()).toBe(1)
+})
+
 test('“Done” on a text that waited again settles what was read with it', async () => {
   const { db, answers, asks } = practice()
   const { markRead, markUnread } = createThreadsStore(() => db)

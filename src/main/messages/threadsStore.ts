@@ -161,9 +161,9 @@ export function createThreadsStore(getDb: () => Database) {
 
   /**
    * The newest text waits again, until somebody deals with it, unless it is older, or the practice’s own. What the client wrote
-   * shortly before waits with it: "can you send the invoice" must not stand alone. Returns their ids.
+   * shortly before waits with it: "can you send the invoice" must not stand alone. Returns the newest’s id.
    */
-  const reopen = (conversationId: string, since: number): string[] | null =>
+  const reopen = (conversationId: string, since: number): string | null =>
     getDb().transaction(() => {
       const [newest, ...before] = getDb()
         .prepare<[string], { id: string; at: number; isFromClient: number; status: MessageStatus; isDone: number }>(
@@ -180,14 +180,17 @@ export function createThreadsStore(getDb: () => Database) {
       forgetSettled(getDb(), newest.id)
       forgetOpened(getDb(), newest.id)
       countUnread(conversationId)
-      return ids
+      return newest.id
     })()
 
-  /** The same when an answer is left unfinished. Only what follows then marks it as read. */
+  /**
+   * The same when an answer is left unfinished. Only what follows then marks the newest as read; a talk may have settled what
+   * came before it.
+   */
   function markUnread(conversationId: string, since: number, now: number): boolean {
-    const ids = reopen(conversationId, since)
-    for (const id of ids ?? []) keepSettled(getDb(), id, now, 'keptUnread')
-    return ids !== null
+    const text = reopen(conversationId, since)
+    if (text) keepSettled(getDb(), text, now, 'keptUnread')
+    return text !== null
   }
 
   function setAnswering(conversationId: string | null): void {
