@@ -272,7 +272,7 @@ test('a text that was read stays open until somebody answers it, or “Done”, 
     createThreadsStore(() => db).markRead(`l::${from}`, Infinity, NOON + 5, 'kivo:dana')
   const opened = async (since = 0) => (await answers.openedSince(NOON + since)).map(({ id }) => id)
   expect(await opened()).toEqual([sorry, late, perfect])
-  expect(await answers.openedSince(NOON)).toMatchObject([{ bodies: ['I can’t do this anymore'] }, {}, {}])
+  expect(await answers.openedSince(NOON)).toMatchObject([{ texts: [{ body: 'I can’t do this anymore' }] }, {}, {}])
   expect(await opened(9)).toEqual([])
   time.now += 20 * DAY_MS
   expect(await opened()).toEqual([sorry, late, perfect])
@@ -298,7 +298,7 @@ test.each([
   text(ANA, MINUTE, { body: 'I’ll call you tonight.' })
   text(ANA, after, { direction: 'inbound', status: 'new', sender_id: null, body: 'Thank you Dana!' })
   reads(openedBy, after + 1)
-  expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ bodies: ['Can you call me?'] }])
+  expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ texts: [{ body: 'Can you call me?' }] }])
 })
 
 test.each<{ after: string; reply?: string; happens: (practice: Practice) => unknown; isOpen: boolean }>([

@@ -126,15 +126,15 @@ export function createAnswers(deps: AnswersDeps) {
     for (const text of store.opened(time - FOUND_MS, time)) {
       const { id, line_id, phone, at } = text
       if (isNamedSender(phone) || isBlocked?.(line_id, phone)) continue
-      const bodies = await openQuestions(text, since, time)
-      if (bodies.length > 0) opened.push({ id, line_id, phone, bodies, created_at: at })
+      const texts = await openQuestions(text, since, time)
+      if (texts.length > 0) opened.push({ id, line_id, phone, texts, created_at: at })
     }
     return opened
   }
 
   /** The texts that need an answer, the newest last. After them, the client may have written "ok". */
-  async function openQuestions(newest: ClientText, since: FollowUpsOf, time: number): Promise<string[]> {
-    const bodies: string[] = []
+  async function openQuestions(newest: ClientText, since: FollowUpsOf, time: number): Promise<OpenedText['texts']> {
+    const texts: OpenedText['texts'] = []
     let doneAt = Infinity
     for (const text of store.upTo(newest, time)) {
       // "Done" under "Still open" settles whatever is older too. Further up on Today it settles a text and those that were read
@@ -144,9 +144,9 @@ export function createAnswers(deps: AnswersDeps) {
       if (text.isDone || (text.openedAt ?? 0) > doneAt) continue
       const body = await open(text.body_enc)
       const isOpen = !(isCourtesy(body) || isArrival(body)) || (await repliesToQuestion(text))
-      if (isOpen && !(await endOfText(text, since, Infinity))) bodies.unshift(body)
+      if (isOpen && !(await endOfText(text, since, Infinity))) texts.unshift({ body, at: text.at })
     }
-    return bodies
+    return texts
   }
 
   /** "Perfect" may agree to a time that nobody has booked yet. */

@@ -173,7 +173,7 @@ export interface OpenedText {
   line_id: string
   phone: string
   /** Those that need an answer, the newest last. A photo may come without words. */
-  bodies: readonly string[]
+  texts: { body: string; at: number }[]
   created_at: number
 }
 

@@ -8,6 +8,7 @@ import type { CallbackRequest, VoicemailRecord } from '#shared/calls/callHistory
 import type { OpenOptOut, UnreadText } from '#shared/messages/messages.ts'
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import type { WebChatContact } from '#shared/messages/webChat.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { buildNeedYou, type NeedYouInput } from './buildNeedYou.ts'
 import { doneActionFor } from './doneActionFor.ts'
@@ -26,6 +27,7 @@ const mailbox = testCall({
 })
 const left = testCall({ outcome: 'voicemail', waits: 'voicemail' })
 const voicemail = { call_id: 'call', from_number: TEST_CALLER, duration_s: 42 } as VoicemailRecord
+const SUNDAY = new Date(2027, 0, 3, 19).getTime()
 const text = (contact_phone: string, body = 'Hello', more: Partial<UnreadText> = {}) =>
   testConversation({
     id: contact_phone + body,
@@ -129,6 +131,23 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
       ],
     },
     ['“Hi, sorry to bother you again, I know you said to wait unti…” “I took all the pills” · 2 unread texts'],
+  ],
+  [
+    'what was said on an earlier day than the newest call or text names that day',
+    {
+      conversations: [
+        text(TEST_CALLER, 'I can’t come tomorrow', { at: SUNDAY }),
+        text(TEST_CALLER, 'Did you get my text?', { at: SUNDAY + DAY_MS }),
+      ],
+      callbacks: [
+        { ...byEmail, id: 'c', caller_phone: '+15035550199', created_at: SUNDAY, best_time: 'tomorrow', reason: null },
+      ],
+      calls: [{ ...missed, from_number: '+15035550199', created_at: SUNDAY + DAY_MS }],
+    },
+    [
+      'Wants a call back · Sun: “tomorrow” · Missed call · no voicemail',
+      'Sun: “I can’t come tomorrow” “Did you get my text?” · 2 unread texts',
+    ],
   ],
   [
     'a picture without words has none to quote',

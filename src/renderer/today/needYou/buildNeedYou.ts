@@ -198,6 +198,7 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
       id,
       allIds: [],
       callId: call_id,
+      at: created_at,
       calledFrom: called_from,
       bestTime: best_time,
       department,

@@ -59,6 +59,7 @@ export interface NeedYouRow {
     id: string
     allIds: string[]
     callId: string | null
+    at: number
     calledFrom: string | null
     bestTime: string | null
     department: string | null

@@ -2,8 +2,9 @@ import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
+import type { UnreadText } from '#shared/messages/messages.ts'
 import { isCourtesy } from '#shared/messages/waiting.ts'
-import { MINUTE_MS } from '#shared/time/day.ts'
+import { DAY_MS, dayOf, formatDate, MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
 import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
@@ -34,16 +35,21 @@ function quoted(text: string, limit = QUOTED): string {
 const unreadWords = ({ message }: NeedYouRow): string =>
   message && message.unread > 1 ? `${message.unread} unread texts` : ''
 
+/** "I can’t come tomorrow", beside the time of something newer, needs the day on which it was said. */
+const dayBefore = (at: number, shownAt: number): string =>
+  dayOf(at) === dayOf(shownAt) ? '' : `${formatDate(at, shownAt - at < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}: `
+
 /** What a client wrote last. "nvm, im at my friends" or "ok thanks" mustn't hide what came before it. */
-export function quotedTexts(bodies: readonly string[]): string {
+export function quotedTexts(texts: readonly Pick<UnreadText, 'body' | 'at'>[], shownAt: number): string {
   // A picture may come without words.
-  const written = bodies.flatMap((body) => body.trim() || [])
-  const telling = written.filter((body) => !isCourtesy(body))
+  const written = texts.filter(({ body }) => body.trim())
+  const telling = written.filter(({ body }) => !isCourtesy(body))
   const shown = telling.length > 0 ? telling.slice(-TEXTS_QUOTED) : written.slice(-1)
-  const words = shown.map(
-    (body, at) => placeholderWords(body) ?? quoted(body, at < shown.length - 1 ? QUOTED_BEFORE : QUOTED),
-  )
-  return words.filter((one, at) => one !== words[at + 1]).join(' ')
+  const words = shown.map(({ body, at }, index) => {
+    const limit = index < shown.length - 1 ? QUOTED_BEFORE : QUOTED
+    return dayBefore(at, shownAt) + (placeholderWords(body) ?? quoted(body, limit))
+  })
+  return words.filter((one, index) => one !== words[index + 1]).join(' ')
 }
 
 /** The client's own words come first. */
@@ -53,7 +59,7 @@ function textWords(row: NeedYouRow): string {
   // The row says "Cancel" itself, but not what else such a text may say.
   const texts = message.texts.filter(({ body, opts_out }) => kind !== 'optout' || !opts_out || /\S\s+\S/.test(body))
   if (texts.length === 0 && message.texts.length > 0) return ''
-  const words = quotedTexts(texts.map(({ body }) => body))
+  const words = quotedTexts(texts, row.at)
   return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
 }
 
@@ -74,13 +80,17 @@ export function missedWords({ missedCount, voicemail, voicemailCount = 0 }: Need
   return dots(calls, voicemailCount === 1 ? `voicemail ${fmtClock(voicemail?.durationS)}`.trim() : 'no voicemail')
 }
 
-function callbackWords({ phone, callback }: NeedYouRow): string {
+/** In the caller's own words. */
+export const bestTimeWords = (callback: NeedYouRow['callback'], shownAt: number): string =>
+  callback?.bestTime ? `${dayBefore(callback.at, shownAt)}${quoted(callback.bestTime)}` : ''
+
+function callbackWords({ phone, callback, at }: NeedYouRow): string {
   if (!callback) return ''
-  const { reason, otherReasons, bestTime, department, email } = callback
+  const { reason, otherReasons, department, email } = callback
   const wish = !phone && email ? 'Wants an email back' : 'Wants a call back'
   const others = otherReasons.map((one) => quoted(one))
   const count = others.length > 0 && `${others.length + 1} requests`
-  return dots(wish, bestTime, count, reason && quoted(reason), department, ...others)
+  return dots(wish, bestTimeWords(callback, at), count, reason && quoted(reason), department, ...others)
 }
 
 export function rowDetail(row: NeedYouRow): string {

@@ -6,7 +6,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { conversationPath, playPath } from '#renderer/frame/shell/navigation.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
-import { crisisWords, missedWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
+import { bestTimeWords, crisisWords, missedWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { dayAndTimeLabel } from '#shared/time/day.ts'
 import { dots, firstName } from '#shared/values/words.ts'
@@ -62,7 +62,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         <p>
           {dots(
             crisis?.callBackTo ? `Wants to be called at ${formatPhone(crisis.callBackTo)}` : 'Wants a call back',
-            row.callback?.bestTime,
+            bestTimeWords(row.callback, crisis?.at ?? row.at),
             row.callback?.department,
           )}
         </p>

@@ -21,7 +21,7 @@ test('what was read before a week off is still open after it, also if somebody l
     id: 'text',
     line_id: 'front',
     phone: '+15035550141',
-    bodies: ['Can we talk on Monday?'],
+    texts: [{ body: 'Can we talk on Monday?', at: friday }],
     created_at: friday,
   }
   const dates = (days: number[]) => days.map((day) => dayOf(friday + day * DAY_MS))

@@ -47,13 +47,13 @@ export function useStillOpen(
   const closed = useStore(closedIds)
   const begun = [
     ...begunItems(calls, since),
-    ...texts.map(({ id, phone, line_id, created_at, bodies }) => ({
+    ...texts.map(({ id, phone, line_id, created_at, texts }) => ({
       id,
       phone,
       lineId: line_id,
       at: created_at,
       kind: 'text' as const,
-      words: quotedTexts(bodies),
+      words: quotedTexts(texts, created_at),
     })),
     // A chat with something new stands further up.
     ...sessions.flatMap(({ session_id, line_id, patient_phone, unread_count, missed_by_client, unanswered }) =>
