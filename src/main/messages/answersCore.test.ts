@@ -301,6 +301,20 @@ test.each([
   expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ texts: [{ body: 'Can you call me?' }] }])
 })
 
+test.each([
+  { replies: ['Oh no, I’m so sorry to hear that', 'I’ll call you at 6'], apart: MINUTE, isOpen: true },
+  { replies: ['Let me check', '10 works!'], apart: MINUTE, isOpen: false },
+  { replies: ['10 works!', 'I’ll send the invoice next week'], apart: DAY_MS, isOpen: false },
+])('whether a client is open after $replies.0 and $replies.1: $isOpen', async ({ replies, apart, isOpen }) => {
+  const { db, answers, text } = practice()
+  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can we do 10? I had a panic attack' })
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 1, 'kivo:dana')
+  for (const [index, body] of replies.entries()) text(ANA, MINUTE + index * apart, { body })
+  expect(await answers.openedSince(NOON - DAY_MS)).toHaveLength(Number(isOpen))
+  const voicemail = { id: 'v', lineId: 'l', phones: [ANA], at: NOON, heardAt: NOON + 1 }
+  expect(await answers.answered([voicemail])).toEqual({ v: !isOpen })
+})
+
 test.each<{ after: string; reply?: string; happens: (practice: Practice) => unknown; isOpen: boolean }>([
   { after: 'a call in vain', happens: ({ call }) => call(ANA, 2 * MINUTE, 'no_answer', 0), isOpen: true },
   {

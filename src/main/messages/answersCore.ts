@@ -2,7 +2,7 @@ import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { callsAt, hasCalledBack, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { readUpTo } from '#main/lines/textIds.ts'
 import { callPromisedIn } from '#main/messages/putsOff/promisedCall.ts'
-import { putsOff } from '#main/messages/putsOff/putsOff.ts'
+import { ONE_ANSWER_MS, putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { BegunClient, OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
@@ -83,18 +83,28 @@ export function createAnswers(deps: AnswersDeps) {
     return !!asked && !asked.isDone && !phones.some((phone) => hasCalledBack(since, phone, asked.at, text.line_id))
   }
 
+  /** Whether one of these texts, the oldest first, has answered the client. A promise soon after it leaves the rest open. */
+  async function hasAnswered(
+    texts: readonly WrittenText[],
+    phones: readonly string[],
+    since: FollowUpsOf,
+  ): Promise<boolean> {
+    let answeredAt = Infinity
+    for (const text of texts) {
+      if (text.at - answeredAt > ONE_ANSWER_MS) break
+      const body = await open(text.body_enc)
+      if (hasTemplateWords(body) || askedInVain(text, body, phones, since)) continue
+      if (putsOff(body) || (await promisesCall(text, body, phones, since))) answeredAt = Infinity
+      else if (!(await isGroupText(text))) answeredAt = text.at
+    }
+    return answeredAt < Infinity
+  }
+
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
     const byCall = talkAfterWords(since, text.phone, text.at, text.line_id)
     if (byCall) return byCall
-    for (const reply of store.repliesTo(text)) {
-      if (reply.at >= repliesUntil) continue
-      const body = await open(reply.body_enc)
-      if (hasTemplateWords(body) || putsOff(body)) continue
-      if (await promisesCall(reply, body, [text.phone], since)) continue
-      if (askedInVain(reply, body, [text.phone], since)) continue
-      if (!(await isGroupText(reply))) return endOf('text', [], ['reply'])
-    }
-    return null
+    const replies = store.repliesTo(text).filter(({ at }) => at < repliesUntil)
+    return (await hasAnswered(replies, [text.phone], since)) ? endOf('text', [], ['reply']) : null
   }
 
   /** Resolves with the lines of texts whose numbers aren't blocked any more. */
@@ -238,14 +248,11 @@ export function createAnswers(deps: AnswersDeps) {
   async function isAnsweredByText(client: BegunClient, since: FollowUpsOf): Promise<boolean> {
     const { lineId, phones, at, heardAt = at } = client
     const conversations = phones.flatMap((phone) => conversationsWith(phone, lineId))
-    for (const text of conversations.flatMap((id) => store.answersTo(id, at))) {
-      if (readUpTo(text) <= (text.sender_id === null ? heardAt : at)) continue
-      const body = await open(text.body_enc)
-      if (hasTemplateWords(body) || putsOff(body) || askedInVain(text, body, phones, since)) continue
-      if (await promisesCall(text, body, phones, since)) continue
-      if (!(await isGroupText(text))) return true
-    }
-    return false
+    const texts = conversations
+      .flatMap((id) => store.answersTo(id, at))
+      .filter((text) => readUpTo(text) > (text.sender_id === null ? heardAt : at))
+      .toSorted((one, other) => one.at - other.at)
+    return hasAnswered(texts, phones, since)
   }
 
   async function answered(clients: readonly BegunClient[]): Promise<Record<string, boolean>> {

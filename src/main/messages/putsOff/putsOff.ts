@@ -2,6 +2,8 @@
 // Kivo compares a text with typical replies of both kinds: one word, or two or three in a row, speak for the kind that they are
 // found in more often. To teach Kivo a wording, add a few replies with it to the file that they belong in. After a promise, the
 // client stays on Today until the answer, a talk or "Done".
+import { MINUTE_MS } from '#shared/time/day.ts'
+
 import answers from './answers.txt?raw'
 import promises from './promises.txt?raw'
 
@@ -46,6 +48,9 @@ function weigh(text: string): number {
   })
   return weight
 }
+
+/** What goes out within this time is one answer: "I’m so sorry to hear that", and then "I’ll call you at 6". */
+export const ONE_ANSWER_MS = 5 * MINUTE_MS
 
 /** In doubt, a text answers: a picture without words, or "👍", promises nothing. */
 const DOUBT = 1

@@ -5,7 +5,7 @@ import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { callPromisedIn } from '#main/messages/putsOff/promisedCall.ts'
-import { putsOff } from '#main/messages/putsOff/putsOff.ts'
+import { ONE_ANSWER_MS, putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
@@ -242,6 +242,7 @@ export function createSecureSessions(
     /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
     async function answerIn(session: ListedSession, phone: string | null) {
       const promises: string[] = []
+      let promisedAt = Infinity
       for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
         const body = (await practice.readText(body_enc)) ?? ''
         const readSaid = () =>
@@ -251,7 +252,9 @@ export function createSecureSessions(
         const asked = await callPromisedIn(body, readSaid, practice.readText)
         const isCalled =
           asked && phone && hasCalledBack(await deps.followUps(), phone, asked.timestamp, session.line_id)
-        if (putsOff(body) || (asked && !isCalled)) promises.push(message_id)
+        const isPromise = putsOff(body) || (asked && !isCalled)
+        if (isPromise) promisedAt = timestamp
+        if (isPromise || promisedAt - timestamp < ONE_ANSWER_MS) promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
         else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
           return { answeredAt: timestamp, promises }
