@@ -303,6 +303,7 @@ test.each([
 
 test.each([
   { replies: ['Oh no, I’m so sorry to hear that', 'I’ll call you at 6'], apart: MINUTE, isOpen: true },
+  { replies: ['10 works!', 'Talk soon!'], apart: MINUTE, isOpen: false },
   { replies: ['Let me check', '10 works!'], apart: MINUTE, isOpen: false },
   { replies: ['10 works!', 'I’ll send the invoice next week'], apart: DAY_MS, isOpen: false },
 ])('whether a client is open after $replies.0 and $replies.1: $isOpen', async ({ replies, apart, isOpen }) => {

@@ -90,12 +90,19 @@ export function createAnswers(deps: AnswersDeps) {
     since: FollowUpsOf,
   ): Promise<boolean> {
     let answeredAt = Infinity
+    let answer = ''
     for (const text of texts) {
       if (text.at - answeredAt > ONE_ANSWER_MS) break
       const body = await open(text.body_enc)
       if (hasTemplateWords(body) || askedInVain(text, body, phones, since)) continue
-      if (putsOff(body) || (await promisesCall(text, body, phones, since))) answeredAt = Infinity
-      else if (!(await isGroupText(text))) answeredAt = text.at
+      // "Talk soon!" promises nothing after "10 works!".
+      if (putsOff(`${answer}\n${body}`.trim()) || (await promisesCall(text, body, phones, since))) {
+        answeredAt = Infinity
+        answer = ''
+      } else if (!(await isGroupText(text))) {
+        answeredAt = text.at
+        answer = body
+      }
     }
     return answeredAt < Infinity
   }

@@ -242,7 +242,7 @@ export function createSecureSessions(
     /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
     async function answerIn(session: ListedSession, phone: string | null) {
       const promises: string[] = []
-      let promisedAt = Infinity
+      let promise = { at: Infinity, body: '' }
       for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
         const body = (await practice.readText(body_enc)) ?? ''
         const readSaid = () =>
@@ -253,8 +253,10 @@ export function createSecureSessions(
         const isCalled =
           asked && phone && hasCalledBack(await deps.followUps(), phone, asked.timestamp, session.line_id)
         const isPromise = putsOff(body) || (asked && !isCalled)
-        if (isPromise) promisedAt = timestamp
-        if (isPromise || promisedAt - timestamp < ONE_ANSWER_MS) promises.push(message_id)
+        if (isPromise) promise = { at: timestamp, body }
+        // "Talk soon!" promises nothing after "10 works!".
+        if (isPromise || (promise.at - timestamp < ONE_ANSWER_MS && putsOff(`${body}\n${promise.body}`)))
+          promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
         else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
           return { answeredAt: timestamp, promises }
