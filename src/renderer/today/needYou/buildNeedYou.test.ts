@@ -192,7 +192,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['Client replied Cancel: check their appointment', 'Wants an email back · “I can’t go on”', '“Hello”'],
   ],
 ])('%s', (_name, input, details) => {
-  expect(buildNeedYou({ ...NONE, ...input }).map(rowDetail)).toEqual(details)
+  expect(buildNeedYou({ ...NONE, ...input }).map((row) => rowDetail(row))).toEqual(details)
 })
 
 test('what waits on a line of others isn’t this person’s, but whoever runs the practice sees its crises', () => {
@@ -211,7 +211,7 @@ test('what waits on a line of others isn’t this person’s, but whoever runs t
     now: 5000,
   }
   expect(buildNeedYou(input)).toEqual([])
-  expect(buildNeedYou({ ...input, admin: true }).map(rowDetail)).toEqual([FLAGGED])
+  expect(buildNeedYou({ ...input, admin: true }).map((row) => rowDetail(row))).toEqual([FLAGGED])
   const counted = (admin: boolean) => tabCounts(buildCallItems(input.calls, [], input.linesOfOthers, admin)).missed
   expect([counted(false), counted(true)]).toEqual([0, 1])
 })

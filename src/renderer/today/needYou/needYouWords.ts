@@ -35,9 +35,11 @@ function quoted(text: string, limit = QUOTED): string {
 const unreadWords = ({ message }: NeedYouRow): string =>
   message && message.unread > 1 ? `${message.unread} unread texts` : ''
 
-/** "I can’t come tomorrow", beside the time of something newer, needs the day on which it was said. */
+/** "I can’t come tomorrow", beside the time of another day, needs the day on which it was said. */
 const dayBefore = (at: number, shownAt: number): string =>
-  dayOf(at) === dayOf(shownAt) ? '' : `${formatDate(at, shownAt - at < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}: `
+  dayOf(at) === dayOf(shownAt)
+    ? ''
+    : `${formatDate(at, Math.abs(shownAt - at) < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}: `
 
 /** What a client wrote last. "nvm, im at my friends" or "ok thanks" mustn't hide what came before it. */
 export function quotedTexts(texts: readonly Pick<UnreadText, 'body' | 'at'>[], shownAt: number): string {
@@ -53,13 +55,13 @@ export function quotedTexts(texts: readonly Pick<UnreadText, 'body' | 'at'>[], s
 }
 
 /** The client's own words come first. */
-function textWords(row: NeedYouRow): string {
+function textWords(row: NeedYouRow, shownAt: number): string {
   const { kind, message } = row
   if (!message) return ''
   // The row says "Cancel" itself, but not what else such a text may say.
   const texts = message.texts.filter(({ body, opts_out }) => kind !== 'optout' || !opts_out || /\S\s+\S/.test(body))
   if (texts.length === 0 && message.texts.length > 0) return ''
-  const words = quotedTexts(texts, row.at)
+  const words = quotedTexts(texts, shownAt)
   return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
 }
 
@@ -84,33 +86,34 @@ export function missedWords({ missedCount, voicemail, voicemailCount = 0 }: Need
 export const bestTimeWords = (callback: NeedYouRow['callback'], shownAt: number): string =>
   callback?.bestTime ? `${dayBefore(callback.at, shownAt)}${quoted(callback.bestTime)}` : ''
 
-function callbackWords({ phone, callback, at }: NeedYouRow): string {
+function callbackWords({ phone, callback }: NeedYouRow, shownAt: number): string {
   if (!callback) return ''
   const { reason, otherReasons, department, email } = callback
   const wish = !phone && email ? 'Wants an email back' : 'Wants a call back'
   const others = otherReasons.map((one) => quoted(one))
   const count = others.length > 0 && `${others.length + 1} requests`
-  return dots(wish, bestTimeWords(callback, at), count, reason && quoted(reason), department, ...others)
+  return dots(wish, bestTimeWords(callback, shownAt), count, reason && quoted(reason), department, ...others)
 }
 
-export function rowDetail(row: NeedYouRow): string {
+/** `shownAt` is the time beside these words. */
+export function rowDetail(row: NeedYouRow, shownAt = row.at): string {
   const { crisis, visitor, secure, journey } = row
   switch (row.kind) {
     case 'crisis':
       return crisis ? crisisText(row, crisis) : ''
     case 'callback':
-      return dots(textWords(row), callbackWords(row), followed(row), missedWords(row))
+      return dots(textWords(row, shownAt), callbackWords(row, shownAt), followed(row), missedWords(row))
     case 'missed':
-      return dots(textWords(row), missedWords(row), followed(row))
+      return dots(textWords(row, shownAt), missedWords(row), followed(row))
     case 'message':
-      return dots(textWords(row), followed(row))
+      return dots(textWords(row, shownAt), followed(row))
     case 'visitor':
       return dots(
         visitor?.message && quoted(visitor.message),
         'Website chat',
         visitor?.email,
         followed(row),
-        textWords(row),
+        textWords(row, shownAt),
         missedWords(row),
       )
     case 'secure':
@@ -121,10 +124,10 @@ export function rowDetail(row: NeedYouRow): string {
       return journey ? JOURNEY_REASON[journey.reason] : ''
     case 'optout':
       return dots(
-        textWords(row),
+        textWords(row, shownAt),
         'Client replied Cancel: check their appointment',
         missedWords(row),
-        callbackWords(row),
+        callbackWords(row, shownAt),
         followed(row),
         unreadWords(row),
       )
@@ -136,7 +139,7 @@ export function crisisWords(row: NeedYouRow, owner: string | null): string {
   const { callback, visitor } = row
   const writer = visitorTitle(visitor?.name, owner)
   return dots(
-    textWords(row),
+    textWords(row, row.crisis?.at ?? row.at),
     callback?.reason && quoted(callback.reason),
     ...(callback?.otherReasons.map((reason) => quoted(reason)) ?? []),
     visitor?.message && `${writer && writer !== owner ? `${writer}: ` : ''}${quoted(visitor.message)}`,

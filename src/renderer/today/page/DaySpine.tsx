@@ -52,7 +52,7 @@ const Rows = memo(function Rows({ today }: { today: Today }) {
           at={longestFirst ? row.since : row.at}
           row={reachable(row, context)}
           title={titleOf(row, context)}
-          detail={detailFor(row, context)}
+          detail={detailFor(row, context, longestFirst ? row.since : row.at)}
           contact={contactOf(row, context)}
           {...shared}
         />

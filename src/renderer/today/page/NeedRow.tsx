@@ -87,12 +87,12 @@ export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
     ? { ...row, phone: names.reach(row.phone, row.at, row.visitor?.name) }
     : row
 
-export function detailFor(row: NeedYouRow, context: RowContext): string {
+export function detailFor(row: NeedYouRow, context: RowContext, shownAt = row.at): string {
   const { names, now } = context
   // The title names the client, who may have asked for an answer elsewhere.
   const reachAt = row.phone ? `Call ${formatPhone(row.phone)}` : row.callback?.email
   const elsewhere = knownBy(row, context) !== row.phone && reachAt
-  const detail = dots(elsewhere, kivoWords(rowDetail(row)), row.shut && names.whyShut(row))
+  const detail = dots(elsewhere, kivoWords(rowDetail(row, shownAt)), row.shut && names.whyShut(row))
   if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
 }
