@@ -44,20 +44,21 @@ const Rows = memo(function Rows({ today }: { today: Today }) {
   const order = useStore(waitingOrder)
   const longestFirst = isLong && order === 'longest'
   const waiting = [
-    ...today.need.spine.map((row) => ({
-      at: longestFirst ? row.since : row.at,
-      node: (
+    ...today.need.spine.map((row) => {
+      const at = longestFirst ? row.since : row.at
+      const node = (
         <NeedRow
           key={row.key}
-          at={longestFirst ? row.since : row.at}
+          at={at}
           row={reachable(row, context)}
           title={titleOf(row, context)}
-          detail={detailFor(row, context, longestFirst ? row.since : row.at)}
+          detail={detailFor(row, context, at)}
           contact={contactOf(row, context)}
           {...shared}
         />
-      ),
-    })),
+      )
+      return { at, node }
+    }),
     ...today.faxes.rows.map((fax) => ({
       at: fax.createdAt,
       node: <FaxRow key={fax.id} fax={fax} context={context} />,

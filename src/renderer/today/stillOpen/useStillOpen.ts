@@ -36,7 +36,7 @@ export function useStillOpen(
 ) {
   const since = useOpenSince(now)
   const { data: calls = [] } = useRecentCalls()
-  const { data: texts = [] } = useLoad({
+  const { data: openedTexts = [] } = useLoad({
     key: ['today', 'openedTexts', since],
     load: () => window.kivo.messages.openedSince(since),
     live: { signals: ['sms', 'calls', 'people'], pollMs: false },
@@ -47,7 +47,7 @@ export function useStillOpen(
   const closed = useStore(closedIds)
   const begun = [
     ...begunItems(calls, since),
-    ...texts.map(({ id, phone, line_id, created_at, texts }) => ({
+    ...openedTexts.map(({ id, phone, line_id, created_at, texts }) => ({
       id,
       phone,
       lineId: line_id,
