@@ -371,6 +371,7 @@ test('a colleague’s promise in a chat answers neither the client’s message n
   expect(await after('I feel worse', NOW + 1)).toEqual([1, false])
   expect(await after('I’ll let her know.', NOW + 2, ours)).toEqual([1, false])
   expect(await after('Can you call me?', NOW + 3)).toEqual([2, false])
+  await after('Cash is fine!', NOW + 3.5, ours)
   expect(await after('Yes, 8:30.', NOW + 4, ours)).toEqual([2, false])
   expect(await after('Perfect', NOW + 5)).toEqual([3, false])
   expect(await after('👍', NOW + 6, ours)).toEqual([3, false])

@@ -242,7 +242,7 @@ export function createSecureSessions(
     /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
     async function answerIn(session: ListedSession, phone: string | null) {
       const promises: string[] = []
-      let promise = { at: Infinity, body: '' }
+      let promise = { at: Infinity, body: '', isCall: false }
       for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
         const body = (await practice.readText(body_enc)) ?? ''
         const readSaid = () =>
@@ -250,13 +250,14 @@ export function createSecureSessions(
             .messagesBefore(session.session_id, timestamp, message_id, MOST_BEFORE)
             .filter(({ direction }) => direction === 'patient')
         const asked = await callPromisedIn(body, readSaid, practice.readText)
-        const isCalled =
-          asked && phone && hasCalledBack(await deps.followUps(), phone, asked.timestamp, session.line_id)
-        const isPromise = putsOff(body) || (asked && !isCalled)
-        if (isPromise) promise = { at: timestamp, body }
+        const isCall =
+          asked !== null && !(phone && hasCalledBack(await deps.followUps(), phone, asked.timestamp, session.line_id))
+        const isPromise = isCall || putsOff(body)
+        if (isPromise) promise = { at: timestamp, body, isCall }
         // "Talk soon!" promises nothing after "10 works!".
-        if (isPromise || (promise.at - timestamp < ONE_ANSWER_MS && putsOff(`${body}\n${promise.body}`)))
-          promises.push(message_id)
+        const isPartOfPromise =
+          promise.at - timestamp < ONE_ANSWER_MS && (promise.isCall || putsOff(`${body}\n${promise.body}`))
+        if (isPromise || isPartOfPromise) promises.push(message_id)
         // What the client hadn't read when the chat ended answers nothing.
         else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
           return { answeredAt: timestamp, promises }
