@@ -295,6 +295,8 @@ test.each([
     const { records } = service.world
     const other = await launchMainProcess({ service })
     await approve(page, await signIn(other, { email: 'sam@example.com' }))
+    // The practice's key comes a moment after the approval.
+    for (const scope of scopes) await vi.waitFor(async () => expect(await heldBy(other, scope)).toEqual([1]), soon)
     for (const line of lineRecords(service.world))
       if (!scopes.includes(FRONT)) line.members = line.members.filter((one) => one !== 'kivo:sam')
     textFromClient(service.world, 'willow-front', { from: CLIENTS.maya.phone, body: 'Only for Dana' })
