@@ -2,6 +2,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import { digitsOf } from '#shared/clients/phone.ts'
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { refusing } from '#standin/router.ts'
@@ -94,7 +95,7 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await page.waitForTimeout(300)
   expect(await page.getByRole('status').getByText('Marked done').count()).toBe(0)
 
-  // The caller at the end of the list rises to its top, past those on the screen.
+  // The callers below the row under the mouse rise to the top, past those on the screen.
   const today = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
   await vi.waitUntil(async () => (await today.count()) > 4, soon)
   await page.setViewportSize({ width: 1024, height: 420 })
@@ -102,9 +103,16 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await middle.evaluate((row) => row.scrollIntoView({ block: 'start' }))
   await middle.hover()
   const before = await placeOf(middle)
-  logCall(world, LINE, { phone: '+15035550101', outcome: 'missed' })
-  await page.getByText('2 missed calls').waitFor({ ...soon, state: 'attached' })
-  expect((await placeOf(middle)).y).toBeCloseTo(before.y, 0)
+  for (let risen = 0; risen < 2; risen += 1) {
+    const next = await middle.locator('xpath=following-sibling::*[1]').innerText()
+    const caller = next.includes(FIRST) ? FIRST : SECOND
+    logCall(world, LINE, { phone: `+1${digitsOf(caller)}`, outcome: 'missed' })
+    await today
+      .first()
+      .filter({ hasText: caller })
+      .waitFor({ ...soon, state: 'attached' })
+    expect((await placeOf(middle)).y).toBeCloseTo(before.y, 0)
+  }
 
   // Whoever pulls the scrollbar means what stands there afterwards.
   const area = await page.locator('.kivo-page__body').boundingBox()

@@ -12,6 +12,8 @@ interface KeepPlaceProps {
 interface Anchors {
   scroller: Element
   rows: { row: Element; top: number }[]
+  /** Two rows that stood above these. One alone may have moved down itself. */
+  above: Element[]
 }
 
 /**
@@ -29,26 +31,31 @@ export class KeepPlace extends Component<KeepPlaceProps> {
     const { top: listTop, left, width } = list.getBoundingClientRect()
     // At the very top, new rows are meant to come into view.
     if (listTop >= top) return null
-    const highest = document.elementsFromPoint(left + width / 2, top + EDGE_PX).find((part) => list.contains(part))
-    const pointed = [...list.querySelectorAll(`:is(${rowSelector}):hover`)].at(-1)
-    const rows = []
-    for (let row = pointed ?? highest?.closest(rowSelector); row && rows.length < 3; row = row.nextElementSibling)
-      rows.push({ row, top: row.getBoundingClientRect().top })
-    return { scroller, rows }
+    const all = [...list.querySelectorAll(rowSelector)]
+    const pointed = all.findLastIndex((row) => row.matches(':hover'))
+    const highest = document.elementsFromPoint(left + width / 2, top + EDGE_PX)
+    const first = pointed >= 0 ? pointed : all.findIndex((row) => highest.includes(row))
+    if (first < 0) return null
+    const rows = all.slice(first, first + 3).map((row) => ({ row, top: row.getBoundingClientRect().top }))
+    return { scroller, rows, above: all.slice(Math.max(0, first - 2), first) }
   }
 
   override componentDidUpdate(_props: unknown, _state: unknown, anchors: Anchors | null): void {
     if (!anchors) return
-    const shifts = anchors.rows.flatMap(({ row, top }) =>
-      row.isConnected ? [row.getBoundingClientRect().top - top] : [],
-    )
-    // The middle of three ignores one that has moved itself.
-    anchors.scroller.scrollTop += shifts.toSorted((one, other) => one - other)[Math.floor(shifts.length / 2)] ?? 0
+    const kept = anchors.rows.find(({ row }) => row.isConnected && !hasRisen(row, anchors.above))
+    if (kept) anchors.scroller.scrollTop += kept.row.getBoundingClientRect().top - kept.top
   }
 
   override render(): ReactNode {
     return this.props.children
   }
+}
+
+/** News takes a row past the others, and nobody wants to be taken along. */
+function hasRisen(row: Element, above: Element[]): boolean {
+  const left = above.filter((one) => one.isConnected)
+  const isBelow = (one: Element) => (row.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+  return left.length > 0 && left.every(isBelow)
 }
 
 export function scrollerOf(element: Element): Element | null {
