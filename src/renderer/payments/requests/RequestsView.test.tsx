@@ -128,7 +128,7 @@ test('no reminder goes to a number or address that the client has given up since
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
 })
 
-test('a reminder goes to somebody who isn’t named as the client’s payer, wants no texts, is excused from the fee, or has paid for that visit, only after a question', async () => {
+test('a reminder goes to somebody who isn’t known to be the client or to pay for them, waits for an answer, wants no texts, is excused from the fee, or has paid for that visit, only after a question', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
@@ -136,6 +136,8 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, wan
   const mother = rowOf('Former', { ...toPayer, recipient: '+15035550177' })
   const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
   const unwanted = rowOf('Dev', { recipient: '+15035550155' })
+  const stranger = rowOf('Gail', { recipient: '+15035550158', person_id: 'fay' })
+  const asking = rowOf('Hana', { recipient: '+15035550159' })
   const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
   const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
   const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })
@@ -143,15 +145,19 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, wan
   const usually_paid_by = { name: 'Ben Ruiz', relation: 'Parent', phone: '+15035550143' }
   playKivo({
     payments: {
-      list: async (query) => (query?.appointmentId ? pageOf(paid) : pageOf(mother, father, unwanted, excused, twice)),
+      list: async (query) =>
+        query?.appointmentId ? pageOf(paid) : pageOf(mother, father, stranger, asking, unwanted, excused, twice),
       remind,
     },
     people: {
       list: async () => [
         testContact({ person_id: 'cleo', usually_paid_by }),
-        testContact({ person_id: 'fay', missed_visit_fees_off }),
+        testContact({ person_id: 'fay', phones: ['+15035550157'], missed_visit_fees_off }),
       ],
       channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
+    },
+    messages: {
+      openedSince: async () => [{ id: 't', line_id: 'front', phone: '+15035550159', texts: [], created_at: 1 }],
     },
   })
   render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />, { wrapper: KivoThemeProvider })
@@ -163,6 +169,14 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, wan
     await userEvent.click(screen.getByRole('button', { name: answer }))
   }
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
+  for (const [name, doubt] of [
+    ['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.'],
+    ['Hana', 'A call or text from them still waits for an answer.'],
+  ]) {
+    await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
+    await screen.findByText(doubt ?? '')
+    await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  }
   await userEvent.click(screen.getByRole('button', { name: 'Remind, Dev' }))
   await screen.findByText('This client asked for no texts.')
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))

@@ -16,6 +16,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { errorWords } from './requestsCopy.ts'
 import { afterActionWords, timeIn, type SendKind } from './requestWords.ts'
 import type { Requests } from './useRequests.ts'
+import { waitsForAnswer } from './waitsForAnswer.ts'
 
 export interface RowNote {
   text: string
@@ -52,11 +53,11 @@ async function hasNewAddress({ recipient, person_id }: PaymentRequestRow): Promi
 }
 
 /**
- * Whether it went to somebody who isn't known to pay for the client. Contacts don't keep who used to, so it may also be somebody
- * who was asked this once.
+ * Whether it went to somebody who is neither the client nor known to pay for them: by mistake, or because they were asked this
+ * once, or used to pay. Contacts don't keep that.
  */
-async function isOtherPayer({ recipient, has_payer, person_id }: PaymentRequestRow): Promise<boolean> {
-  const client = has_payer && recipient ? await clientOf(person_id) : undefined
+async function isSomebodyElse({ recipient, person_id }: PaymentRequestRow): Promise<boolean> {
+  const client = recipient ? await clientOf(person_id) : undefined
   if (!client) return false
   const payer = tidyPayer(client.usually_paid_by)
   const known = [payer?.phone, payer?.email, ...client.phones, ...client.emails]
@@ -132,13 +133,16 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
 
   async function run(record: PaymentRequestRow, kind: SendKind) {
     forget(record.id)
-    const { recipient, person_name } = record
-    if (recipient) {
-      const isOther = await isOtherPayer(record)
+    const { recipient, has_payer, person_id, person_name } = record
+    // One that is refused anyway needs no question.
+    if (recipient && !(await obstacleTo(record))) {
+      const client = person_name || 'this client'
+      const known = has_payer ? `who usually pays for ${client}` : `${client}’s number`
+      const phones = [recipient, ...((await clientOf(person_id))?.phones ?? [])]
       const doubts = [
-        isOther &&
-          `This request went there first. In Contacts, that isn’t who usually pays for ${person_name || 'this client'}.`,
-        (await isExcused(record)) && `Missed visit fees are off for ${person_name || 'this client'}.`,
+        (await isSomebodyElse(record)) && `This request went there first. In Contacts, that isn’t ${known}.`,
+        (await waitsForAnswer(phones)) && 'A call or text from them still waits for an answer.',
+        (await isExcused(record)) && `Missed visit fees are off for ${client}.`,
         await wishAgainst(recipient),
         await paidForVisit(record),
       ].filter((doubt) => !!doubt)
