@@ -3,6 +3,7 @@ import { useRef, type ReactNode } from 'react'
 
 import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import { useReach } from '#renderer/data/clients/useReach.ts'
+import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
@@ -110,6 +111,7 @@ function InviteDialog(props: InviteDialogProps) {
 
   const { invite } = useReach(patientPhone, { lineId })
   const emailWish = permitFor('emailedInvite', { pref: useChannelPref(email) }).reason
+  const sharersNote = useSharersNote({ id: contact?.client?.person_id, name: contact?.display_name, email })
   const emailPaused = useEmailPaused()
   const line = lines.find(({ id }) => id === lineId)
   const name = firstName(contact?.display_name)
@@ -124,7 +126,7 @@ function InviteDialog(props: InviteDialogProps) {
     </Route>
   ) : email ? (
     <Route icon={<MailIcon size={20} />} title={`Invite by email to ${email}`}>
-      This line can’t text yet, so the invite goes by email. {emailWish}
+      This line can’t text yet, so the invite goes by email. {emailWish} {sharersNote}
     </Route>
   ) : (
     <Route icon={<AlertCircleIcon size={20} />} title="No way to send the invite" urgent>

@@ -8,6 +8,7 @@ import { videoLinkInputProblem } from '#shared/schedule/videoLink.ts'
 import { formatDate, formatDay } from '#shared/time/day.ts'
 import { dots, firstName } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -104,7 +105,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             <span className="kivo-schedule__lines">
               <strong>Text {firstName(client.fullName) ?? 'the client'} a confirmation</strong>
               {form.textHint && <small>{form.textHint}</small>}
-              {form.sharersNote && <small>{form.sharersNote} Any text reminders go there as well.</small>}
+              {form.phoneSharersNote && <small>{form.phoneSharersNote} Any text reminders go there as well.</small>}
               <small>
                 From {line.display_name || 'this line'}
                 {form.video ? '. It includes the video link.' : '. Replies come back to the line.'}
@@ -113,6 +114,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             <Switch checked={form.confirm} onChange={form.setConfirm} />
           </label>
         )}
+        {form.emailSharersNote && <Hint>{form.emailSharersNote} Any reminders by email go there.</Hint>}
         {form.error && (
           <ErrorLine ref={showWhenMounted}>
             {form.error} {unsure && <LinkButton onClick={form.check}>Check</LinkButton>}

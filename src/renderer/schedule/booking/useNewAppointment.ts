@@ -57,7 +57,8 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const [client, setClient] = useState<BookingClient | null>(opened.client ?? null)
   const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
-  const sharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
+  const phoneSharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
+  const emailSharersNote = useSharersNote({ id: client?.id, name: client?.name, email: client?.email })
 
   const today = startOfDay(now)
   const calendar = calendars.find(({ id }) => id === (choice.calendarId || opened.initialCalendar))
@@ -167,7 +168,8 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       setClient(next)
       setConfirm(null)
     },
-    sharersNote,
+    phoneSharersNote,
+    emailSharersNote,
     /** Why the client gets no text by default. */
     textHint: text.reason,
     calendar,
