@@ -61,7 +61,11 @@ export const ReplyFields = (props: StepFieldsProps) => (
       <Field label="From name" error={props.problems.from}>
         {(control) => <Input {...control} {...textIn(props, 'from_name')} maxLength={120} />}
       </Field>
-      <Field label="Replies go to (optional)" error={props.problems.reply_to}>
+      <Field
+        label="Replies go to (optional)"
+        hint="Kivo doesn’t show their replies, so enter an address that you read."
+        error={props.problems.reply_to}
+      >
         {(control) => <Input {...control} {...textIn(props, 'reply_to')} type="email" maxLength={254} />}
       </Field>
       <Field label="Subject" hint="You can use {practice}." error={props.problems.subject}>

@@ -228,7 +228,8 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
             </Fields>
             <p className="kivo-text-quiet kivo-journey-page__line">
               <MessageIcon size={16} />
-              Replies go by email. Kivo can’t answer inquiries by text yet.
+              Replies go by email. Kivo can’t answer inquiries by text yet. What clients write back doesn’t show in
+              Kivo.
             </p>
           </Step>
           <Step icon={TeamIcon} title="When a person is needed">

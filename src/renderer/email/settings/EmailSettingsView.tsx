@@ -118,6 +118,7 @@ function Top({ page, onAction }: EmailSettingsViewProps) {
               <p>{attention.fallback}</p>
             </>
           )}
+          {kind !== 'paused_by_kivo' && <p>{COPY.replies}</p>}
           <Buttons page={page} onAction={onAction} />
         </div>
       </div>

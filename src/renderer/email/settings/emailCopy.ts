@@ -12,6 +12,7 @@ export const EMAIL_COPY = {
   memberNotSetUp: (owner: string | null) =>
     `Email isn’t set up yet. ${owner ?? 'The owner of your practice'} can turn it on.`,
   lead: `Reminders and other emails that Kivo sends clients then come from your practice’s address. ${NO_REPLIES}`,
+  replies: `Clients may answer these emails. ${NO_REPLIES}`,
   setUp: 'Set up email',
   pausedByKivo: 'Kivo has paused sending for your practice. Nothing goes out until it’s cleared. Contact support.',
   attention: 'Needs attention',

@@ -2,6 +2,7 @@ import './wordingFields.css'
 import { Input } from 'antd'
 import { useRef, useState } from 'react'
 
+import { NO_REPLIES } from '#renderer/email/settings/emailCopy.ts'
 import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 
@@ -76,7 +77,7 @@ export function WordingFields({ words, channels, disabled, onChange }: WordingFi
           </Field>
         )}
         {shows('email_body') && (
-          <Field label="Email" error={problemOf('email_body')}>
+          <Field label="Email" error={problemOf('email_body')} hint={NO_REPLIES}>
             {(field) => (
               <Input.TextArea
                 {...field}
