@@ -6,7 +6,7 @@ import { firstName } from '#shared/values/words.ts'
 const HINTS: Record<TeamRole, string> = {
   admin: 'Everything, except billing changes and the BAA.',
   clinician: 'Their lines, forms sent to them and their own appointments.',
-  scheduler: 'Their lines and the visits on them. No settings.',
+  scheduler: 'Their lines, the visits on them, and the answers to forms that go to everyone. No settings.',
 }
 export const INVITE_ROLES = TEAM_ROLES.map((value) => ({ value, label: roleLabel(value), hint: HINTS[value] }))
 
