@@ -5,7 +5,10 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { testContact } from '#renderer/contacts/testContacts.ts'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import type { EmailSettings } from '#shared/email/emailSettings.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import type { ListedConversation } from '#shared/messages/messages.ts'
 import type {
   PaymentRequestPage,
   PaymentRequestRow,
@@ -138,6 +141,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   const unwanted = rowOf('Dev', { recipient: '+15035550155' })
   const stranger = rowOf('Gail', { recipient: '+15035550158', person_id: 'fay' })
   const asking = rowOf('Hana', { recipient: '+15035550159' })
+  const caller = rowOf('Ines', { recipient: '+15035550160' })
   const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
   const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
   const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })
@@ -146,7 +150,9 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   playKivo({
     payments: {
       list: async (query) =>
-        query?.appointmentId ? pageOf(paid) : pageOf(mother, father, stranger, asking, unwanted, excused, twice),
+        query?.appointmentId
+          ? pageOf(paid)
+          : pageOf(mother, father, stranger, asking, caller, unwanted, excused, twice),
       remind,
     },
     people: {
@@ -156,8 +162,18 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
       ],
       channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
     },
+    lines: { listKnown: async () => [{ id: 'sam', mine: false } as KnownLine] },
     messages: {
       openedSince: async () => [{ id: 't', line_id: 'front', phone: '+15035550159', texts: [], created_at: 1 }],
+    },
+    conversations: {
+      // A colleague may have read it long ago.
+      listAll: async () => [{ line_id: 'sam', contact_phone: '+15035550143', unread_count: 1 } as ListedConversation],
+    },
+    calls: {
+      listAll: async () => [
+        { line_id: 'front', direction: 'inbound', from_number: '+15035550160', waits: 'voicemail' } as CallHistoryRow,
+      ],
     },
   })
   render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />, { wrapper: KivoThemeProvider })
@@ -172,6 +188,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   for (const [name, doubt] of [
     ['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.'],
     ['Hana', 'A call or text from them still waits for an answer.'],
+    ['Ines', 'A call or text from them still waits for an answer.'],
   ]) {
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
     await screen.findByText(doubt ?? '')

@@ -141,7 +141,8 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
       const phones = [recipient, ...((await clientOf(person_id))?.phones ?? [])]
       const doubts = [
         (await isSomebodyElse(record)) && `This request went there first. In Contacts, that isn’t ${known}.`,
-        (await waitsForAnswer(phones)) && 'A call or text from them still waits for an answer.',
+        (await waitsForAnswer(phones)) &&
+          `A call or text from ${has_payer ? `them or ${client}` : 'them'} still waits for an answer.`,
         (await isExcused(record)) && `Missed visit fees are off for ${client}.`,
         await wishAgainst(recipient),
         await paidForVisit(record),
