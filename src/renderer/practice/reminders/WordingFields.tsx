@@ -2,7 +2,6 @@ import './wordingFields.css'
 import { Input } from 'antd'
 import { useRef, useState } from 'react'
 
-import { NO_REPLIES } from '#renderer/email/settings/emailCopy.ts'
 import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 
@@ -77,7 +76,11 @@ export function WordingFields({ words, channels, disabled, onChange }: WordingFi
           </Field>
         )}
         {shows('email_body') && (
-          <Field label="Email" error={problemOf('email_body')} hint={NO_REPLIES}>
+          <Field
+            label="Email"
+            error={problemOf('email_body')}
+            hint="Kivo doesn’t show clients’ replies, so ask them to call or text you."
+          >
             {(field) => (
               <Input.TextArea
                 {...field}
