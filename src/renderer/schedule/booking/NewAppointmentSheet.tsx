@@ -114,7 +114,11 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             <Switch checked={form.confirm} onChange={form.setConfirm} />
           </label>
         )}
-        {form.emailSharersNote && <Hint>{form.emailSharersNote} Any reminders by email go there.</Hint>}
+        {client?.email && form.emailSharersNote && (
+          <Hint>
+            Any reminders by email go to {client.email}. {form.emailSharersNote}
+          </Hint>
+        )}
         {form.error && (
           <ErrorLine ref={showWhenMounted}>
             {form.error} {unsure && <LinkButton onClick={form.check}>Check</LinkButton>}
