@@ -142,6 +142,8 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   const stranger = rowOf('Gail', { recipient: '+15035550158', person_id: 'fay' })
   const asking = rowOf('Hana', { recipient: '+15035550159' })
   const caller = rowOf('Ines', { recipient: '+15035550160' })
+  const heard = rowOf('Jo', { recipient: '+15035550161' })
+  const call = { line_id: 'front', direction: 'inbound' }
   const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
   const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
   const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })
@@ -152,7 +154,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
       list: async (query) =>
         query?.appointmentId
           ? pageOf(paid)
-          : pageOf(mother, father, stranger, asking, caller, unwanted, excused, twice),
+          : pageOf(mother, father, stranger, asking, caller, heard, unwanted, excused, twice),
       remind,
     },
     people: {
@@ -165,6 +167,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
     lines: { listKnown: async () => [{ id: 'sam', mine: false } as KnownLine] },
     messages: {
       openedSince: async () => [{ id: 't', line_id: 'front', phone: '+15035550159', texts: [], created_at: 1 }],
+      answered: async () => ({ v: false }),
     },
     conversations: {
       // A colleague may have read it long ago.
@@ -172,7 +175,8 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
     },
     calls: {
       listAll: async () => [
-        { line_id: 'front', direction: 'inbound', from_number: '+15035550160', waits: 'voicemail' } as CallHistoryRow,
+        { ...call, from_number: '+15035550160', waits: 'voicemail' } as CallHistoryRow,
+        { ...call, id: 'v', from_number: '+15035550161', ended_by: 'opened', heard_at: Date.now() } as CallHistoryRow,
       ],
     },
   })
@@ -189,6 +193,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
     ['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.'],
     ['Hana', 'A call or text from them still waits for an answer.'],
     ['Ines', 'A call or text from them still waits for an answer.'],
+    ['Jo', 'A call or text from them still waits for an answer.'],
   ]) {
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
     await screen.findByText(doubt ?? '')

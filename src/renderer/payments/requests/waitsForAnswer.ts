@@ -4,7 +4,7 @@ import { linesOfOthers } from '#shared/lines/lines.ts'
 import { isAdmin } from '#shared/team/roles.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
-/** About as long as Today lists a text that somebody has read. Most of the older ones needed no answer. */
+/** About as long as Today lists what somebody has read or heard. Most of the older ones needed no answer. */
 const OPENED_MS = 7 * DAY_MS
 
 /** Whether a client has called or written and nobody has answered: about the money, or in distress. What can't be read stops nothing. */
@@ -14,21 +14,33 @@ export async function waitsForAnswer(phones: readonly string[]): Promise<boolean
   const admin = !!session && isAdmin(session)
   // What colleagues have read on a line of their own stays unread here.
   const others = linesOfOthers(await lines.listKnown().catch(() => []), admin)
-  const isMine = ({ line_id }: { line_id: string }) => !others.has(line_id)
-  const answers = await Promise.allSettled([
-    conversations
-      .listAll()
-      .then((all) => all.flatMap((one) => (one.unread_count > 0 && isMine(one) ? one.contact_phone : []))),
-    messages
-      .openedSince(Date.now() - OPENED_MS)
-      .then((texts) => texts.flatMap((text) => (isMine(text) ? text.phone : []))),
-    calls.listAll({ limit: 1, withWaiting: true }).then((all) =>
-      all.flatMap((call) => {
-        const waits = call.waits || call.callback?.waits
-        return waits && concerns(call, others, admin) ? [remoteNumber(call), callBackNumber(call)] : []
-      }),
-    ),
-  ])
-  const waiting = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
-  return waiting.some((phone) => phones.some((one) => samePhone(one, phone)))
+  const isTheirs = (phone: string) => phones.some((one) => samePhone(one, phone))
+  const since = Date.now() - OPENED_MS
+
+  async function hasUnread() {
+    const all = await conversations.listAll()
+    return all.some((one) => one.unread_count > 0 && !others.has(one.line_id) && isTheirs(one.contact_phone))
+  }
+
+  async function hasRead() {
+    const texts = await messages.openedSince(since)
+    return texts.some((text) => !others.has(text.line_id) && isTheirs(text.phone))
+  }
+
+  async function hasCalled() {
+    const all = await calls.listAll({ limit: 1, withWaiting: true, withBegun: true })
+    const theirs = all.filter(
+      (call) => concerns(call, others, admin) && (isTheirs(remoteNumber(call)) || isTheirs(callBackNumber(call))),
+    )
+    if (theirs.some(({ waits, callback }) => waits || callback?.waits)) return true
+    const heard = theirs.flatMap(({ id, line_id, from_number, created_at, ended_by, done_at, heard_at }) =>
+      ended_by === 'opened' && !done_at && heard_at && heard_at > since
+        ? { id, lineId: line_id, phones: [from_number], at: created_at, heardAt: heard_at }
+        : [],
+    )
+    return heard.length > 0 && Object.values(await messages.answered(heard)).includes(false)
+  }
+
+  const answers = await Promise.all([hasUnread(), hasRead(), hasCalled()].map((one) => one.catch(() => false)))
+  return answers.includes(true)
 }
