@@ -143,7 +143,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   const asking = rowOf('Hana', { recipient: '+15035550159' })
   const caller = rowOf('Ines', { recipient: '+15035550160' })
   const heard = rowOf('Jo', { recipient: '+15035550161' })
-  const call = { line_id: 'front', direction: 'inbound' }
+  const call = { line_id: 'front', direction: 'inbound', done_at: null }
   const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
   const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
   const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })

@@ -1,3 +1,4 @@
+import { begunItems } from '#renderer/messages/stillOpen.ts'
 import { callBackNumber, concerns, remoteNumber } from '#shared/calls/callKind.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
@@ -33,12 +34,14 @@ export async function waitsForAnswer(phones: readonly string[]): Promise<boolean
       (call) => concerns(call, others, admin) && (isTheirs(remoteNumber(call)) || isTheirs(callBackNumber(call))),
     )
     if (theirs.some(({ waits, callback }) => waits || callback?.waits)) return true
-    const heard = theirs.flatMap(({ id, line_id, from_number, created_at, ended_by, done_at, heard_at }) =>
-      ended_by === 'opened' && !done_at && heard_at && heard_at > since
-        ? { id, lineId: line_id, phones: [from_number], at: created_at, heardAt: heard_at }
-        : [],
-    )
-    return heard.length > 0 && Object.values(await messages.answered(heard)).includes(false)
+    const begun = begunItems(theirs, since).map(({ id, lineId, phone, at, heardAt }) => ({
+      id,
+      lineId,
+      phones: [phone],
+      at,
+      heardAt,
+    }))
+    return begun.length > 0 && Object.values(await messages.answered(begun)).includes(false)
   }
 
   const answers = await Promise.all([hasUnread(), hasRead(), hasCalled()].map((one) => one.catch(() => false)))

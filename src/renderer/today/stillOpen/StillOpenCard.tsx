@@ -1,4 +1,5 @@
 import { playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
+import type { OpenItem } from '#renderer/messages/stillOpen.ts'
 import type { RowContext } from '#renderer/today/page/useRowNames.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
@@ -9,7 +10,6 @@ import { MessageIcon, MessageLockIcon, PhoneMissedIcon, VoicemailIcon } from '#u
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DoneBox } from '#ui/spine/Done.tsx'
 
-import type { OpenItem } from './stillOpen.ts'
 import { closeItem } from './useStillOpen.ts'
 
 const ICONS = {

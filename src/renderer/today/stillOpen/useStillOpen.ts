@@ -4,6 +4,7 @@ import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
+import { begunItems, stillOpen, type OpenItem } from '#renderer/messages/stillOpen.ts'
 import { quotedTexts } from '#renderer/today/needYou/needYouWords.ts'
 import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
@@ -12,7 +13,6 @@ import { linesOfOthers } from '#shared/lines/lines.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 import { textsIn } from '#shared/values/read.ts'
 
-import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
 import { useOpenSince } from './useOpenSince.ts'
 
 const MOST_CLOSED = 200
