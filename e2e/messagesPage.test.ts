@@ -137,7 +137,7 @@ test('a scheduled text to three names the one who opted out, and cancelling leav
   await go(page, '/messages/%2B15035550101')
   const add = page.getByRole('combobox', { name: 'Add a person by name or number' })
   await add.pressSequentially('maya')
-  await page.getByRole('option').waitFor({ state: 'attached' })
+  await page.getByRole('option', { name: /^Maya Chen, \(/ }).waitFor({ state: 'attached' })
   await add.press('Enter')
   await add.pressSequentially('911\n')
   await page.getByText('Texting 911 isn’t available from Kivo. Call 911 instead.').waitFor()

@@ -41,6 +41,7 @@ export function RecipientsField({ to }: { to: Recipients }) {
     return found.slice(0, MOST_SUGGESTIONS).map((contact, place) => ({
       value: `${contact.phone} ${place}`,
       contact,
+      'aria-label': `${recipientLabel(contact)}, ${formatPhone(contact.phone)}`,
       label: (
         <span className="kivo-recipients-field__suggestion">
           <span>{recipientLabel(contact)}</span> <small>{formatPhone(contact.phone)}</small>

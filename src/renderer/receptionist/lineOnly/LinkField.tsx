@@ -50,6 +50,7 @@ export function LinkField({ action, links, hint, onChange }: LinkFieldProps) {
               label: 'Your forms',
               options: suited.map(({ url, name, isPacket, books }) => ({
                 value: url,
+                'aria-label': name,
                 label: (
                   <>
                     {name} {isPacket && <Tag>Packet</Tag>}
