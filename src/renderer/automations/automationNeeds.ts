@@ -9,6 +9,8 @@ import {
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { clinicianOf } from '#renderer/lines/hours/calendarsOf.ts'
+import { isAwayForDays, readDaysOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { BUILTIN_NAMES, builtinPath } from '#renderer/practice/reminders/builtinWords.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
@@ -132,9 +134,28 @@ async function handOverJourney(leaver: Leaver, successor: Successor): Promise<vo
   if (!saved.ok) throw new Error(saved.error)
 }
 
+const takesInquiries = (name: string): Need => ({
+  text: `${firstName(name)} gets the new client inquiries that need a person.`,
+  path: JOURNEY_PATH,
+})
+
+/** Nobody else is told of inquiries that wait while this calendar's clinician is away. */
+async function inquiriesDuringTimeOff(lineId: string): Promise<Need[]> {
+  if (!isAwayForDays(await readDaysOff(lineId))) return []
+  const [found, journey, team] = await Promise.all([
+    clinicianOf(lineId),
+    window.kivo.clientJourney.getSettings(),
+    window.kivo.users.list(),
+  ])
+  const assignee = journey?.assignee_sub ?? team.find(({ role }) => role === 'owner')?.user_id
+  const isTheirs = journey?.enabled && team.length > 1 && found?.clinician.id === assignee
+  return found && isTheirs ? [takesInquiries(found.clinician.name)] : []
+}
+
 export const automationNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
   const { clientJourney, formsAutomations } = window.kivo
+  if (thing.kind === 'calendarHours') return inquiriesDuringTimeOff(thing.lineId)
   if (thing.kind === 'packet')
     return [...(await welcomePacket(thing.id)), ...(await linkingTo(thing, await formsAutomations.list()))]
   if (thing.kind === 'formLink') return linkingTo(thing, await formsAutomations.list())
@@ -143,12 +164,8 @@ export const automationNeeds: NeedSource = async (thing) => {
 
   const [journey, flows] = await Promise.all([clientJourney.getSettings(), formsAutomations.list()])
   if (thing.kind === 'colleague') {
-    const takesInquiries: Need = {
-      text: `${firstName(thing.name)} gets the new client inquiries that need a person.`,
-      path: JOURNEY_PATH,
-      handOver: (successor) => handOverJourney(thing, successor),
-    }
-    return [...(journey?.assignee_sub === thing.id ? [takesInquiries] : []), ...(await writingTo(flows, thing))]
+    const inquiries = { ...takesInquiries(thing.name), handOver: (to: Successor) => handOverJourney(thing, to) }
+    return [...(journey?.assignee_sub === thing.id ? [inquiries] : []), ...(await writingTo(flows, thing))]
   }
   const books = journey?.booking_form_id === thing.id
   const booking = { text: 'Every new client inquiry is answered with its link, to book a time.', path: JOURNEY_PATH }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
+import { automationNeeds } from '#renderer/automations/automationNeeds.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 
 import { formNeeds } from './formNeeds.ts'
@@ -18,14 +19,19 @@ test('before the founder leaves, the practice reads that nobody else can open wh
   expect(await formNeeds({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })).toEqual([])
 })
 
-test('whoever is away for days reads which forms nobody else gets', async () => {
+test('whoever is away for days reads which forms and inquiries nobody else gets', async () => {
   vi.stubGlobal('kivoConfig', { practiceScope: true })
   const settings = {
     timezone: 'UTC',
     blocked_dates: ['2099-01-05', '2099-01-06', '2099-01-07'],
     clinician_subs: ['kim'],
   }
-  const users = ['kim', 'sam'].map((id) => ({ user_id: id, name: id, email: `${id}@example.com` }))
+  const users = ['kim', 'sam'].map((id) => ({
+    user_id: id,
+    name: id,
+    email: `${id}@example.com`,
+    role: id === 'kim' ? 'owner' : 'clinician',
+  }))
   const form = (name: string, ...ids: string[]) => ({
     form_id: name,
     name,
@@ -45,9 +51,13 @@ test('whoever is away for days reads which forms nobody else gets', async () => 
       list: async () => ({ forms: [form('Check-in', 'kim'), form('Intake', 'kim', 'sam')] }) as never,
       getConfig: async () => null as never,
     },
+    clientJourney: { getSettings: async () => ({ enabled: true, assignee_sub: null }) as never },
   })
-  const needs = await formNeeds({ kind: 'calendarHours', id: '', lineId: 'line' })
-  expect(needs.map(({ text }) => text)).toEqual(['Only kim gets what clients send with “Check-in”.'])
+  const thing = { kind: 'calendarHours', id: '', lineId: 'line' } as const
+  expect([...(await formNeeds(thing)), ...(await automationNeeds(thing))].map(({ text }) => text)).toEqual([
+    'Only kim gets what clients send with “Check-in”.',
+    'kim gets the new client inquiries that need a person.',
+  ])
 })
 
 test('whoever changes a video link reads which booking pages still give clients the former one', async () => {

@@ -1,15 +1,14 @@
 import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
-import { calendarInTurn, readCalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
 import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
-import { isAwayForDays } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
+import { isAwayForDays, readDaysOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { FormRow } from '#shared/forms/forms.ts'
 import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/schedule/booking.ts'
 import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
-import { dayNames, dayOf } from '#shared/time/day.ts'
+import { dayNames } from '#shared/time/day.ts'
 import { mapNewest } from '#shared/values/newest.ts'
 import { textOf, textsIn } from '#shared/values/read.ts'
 import { andList, firstName } from '#shared/values/words.ts'
@@ -80,9 +79,7 @@ async function readByNobodyElse(userId: string, first: string): Promise<Need[]> 
 
 /** Time off on a clinician's calendar closes no form that has hours of its own. */
 async function openWhenAway(lineId: string): Promise<Need[]> {
-  // The change that asks may still be on its way.
-  const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
-  const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
+  const daysOff = await readDaysOff(lineId)
   const beside = daysOff.length > 0 && (await besideCalendar(lineId))
   if (!beside) return []
   const first = firstName(beside.clinician.name) ?? beside.clinician.name

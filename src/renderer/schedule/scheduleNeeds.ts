@@ -99,7 +99,7 @@ async function bookedOutside(isOutside: (visit: ScheduleItem) => boolean): Promi
     if (!first) return []
     const [are, stay] = others.length > 0 ? ['are', 'stay'] : ['is', 'stays']
     const text = `${plural(others.length + 1, visit)}${when} ${are} outside the open hours, and ${stay} booked.`
-    return [{ text, path: appointmentPath(first.id, first.start) }]
+    return [{ text, path: appointmentPath(first.id, first.start), isVisit: true }]
   }
 
   const days = [...byDay]

@@ -65,7 +65,9 @@ export interface Need {
   text: string
   /** The page where it can be changed. */
   path?: string
-  /** Words that may be out of date. They are listed after what keeps clients out, or has them come in vain. */
+  /** Clients who are still booked, and come in vain. They are listed first. */
+  isVisit?: boolean
+  /** Words that may be out of date. They are listed last. */
   isWording?: boolean
   /** Puts it right from where it is read. */
   fix?: { label: string; run: () => Promise<unknown> }

@@ -11,11 +11,13 @@ export interface Needs {
   isComplete: boolean
 }
 
+const placeOf = ({ isVisit, isWording }: Need) => (isVisit ? 0 : isWording ? 2 : 1)
+
 async function needsFrom(sources: readonly NeedSource[], thing: Removable): Promise<Needs> {
   const answers = await Promise.allSettled(sources.map((needsOf) => needsOf(thing)))
   const needs = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
   return {
-    needs: needs.toSorted((one, other) => Number(one.isWording ?? false) - Number(other.isWording ?? false)),
+    needs: needs.toSorted((one, other) => placeOf(one) - placeOf(other)),
     isComplete: answers.every(({ status }) => status === 'fulfilled'),
   }
 }

@@ -18,12 +18,16 @@ export async function readOnlyReader(lineId: string): Promise<string | null> {
   return onlyReaderWords(ringing?.people ?? [], colleagues)
 }
 
-/** Time off closes a line's calendar, and clients go on writing to the line. */
-export async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
+/** The time off that is still ahead on a line's calendar. */
+export async function readDaysOff(lineId: string): Promise<string[]> {
   // The change that asks may still be on its way.
   const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
-  const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
-  if (!isAwayForDays(daysOff)) return []
+  return config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
+}
+
+/** Time off closes a line's calendar, and clients go on writing to the line. */
+export async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
+  if (!isAwayForDays(await readDaysOff(lineId))) return []
   const text = await readOnlyReader(lineId)
   return text ? [{ text, path: `/lines/${encodeURIComponent(lineId)}` }] : []
 }
