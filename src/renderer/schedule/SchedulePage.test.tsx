@@ -133,7 +133,10 @@ test.each([
   { client: 'who asked for secure messages only is neither texted nor called', pref: 'secure_only' },
   { client: 'isn’t texted if their family would take it for another visit', pref: 'none', other: 'Ben Diaz' },
 ] as const)('a client whose visit the practice cancels $client', async ({ pref, other = null }) => {
-  const visits = ['Ana Diaz', other ?? []].flat().map((id) => testAppointment(id, march(5, 9), march(5, 10)))
+  // The page on which she booked may have shown another clock.
+  const visits = ['Ana Diaz', other ?? []]
+    .flat()
+    .map((id) => testAppointment(id, march(5, 9), march(5, 10), { source: 'form_submission' }))
   const isTexted = pref === 'none' && !other
   const family = ['Ana', 'Rosa'].map((first_name) =>
     testContact({ person_id: first_name, first_name, last_name: 'Diaz', phones: ['+15035550142'] }),
@@ -157,6 +160,7 @@ test.each([
         changes: async () => ({ fromStart: true, contacts: family, removed: [], cursor: '1', more: false }),
       },
       messages: { optOutHints: async () => [], send },
+      settings: { getSnapshot: async () => ({ practice: { timezone: CALENDAR.data.timezone } }) },
     },
   )
   await press('Cancel appointment')
@@ -176,7 +180,7 @@ test.each([
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
   await screen.findByText(isTexted ? /the text didn’t go out/ : /cancelled without a text. Make sure that they know/)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
-  const words = expect.stringMatching(/your visit on Thu Mar 5, 9:00 am is cancelled/)
+  const words = expect.stringMatching(/your visit on Thu Mar 5, 9:00 am \w+ is cancelled/)
   expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual(
     isTexted ? [['texting', '+15035550142', words]] : [],
   )

@@ -43,6 +43,10 @@ export interface ScheduleItem {
 
 export const isLive = (status: string): boolean => status !== 'cancelled' && status !== 'released'
 
+/** The client chose the time on a page that shows it on their own clock. */
+export const isBookedOnline = ({ kind, source }: Pick<ScheduleItem, 'kind' | 'source'>): boolean =>
+  kind === 'booking' || source === 'form_submission'
+
 /** When the client gave the practice the visit's phone number. Somebody else may have it by now. */
 export const bookedAt = ({ createdAt, start }: Pick<ScheduleItem, 'createdAt' | 'start'>): number =>
   Date.parse(createdAt ?? '') || start

@@ -12,7 +12,7 @@ import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { formatPhone, toUsE164 } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { dayOf } from '#shared/time/day.ts'
-import { instantOf } from '#shared/time/wallClock.ts'
+import { instantOf, labelInZone } from '#shared/time/wallClock.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Fields, Labelled } from '#ui/Field.tsx'
@@ -58,7 +58,8 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
   const words = isCustom ? text : templateFor(text, typed.date, today)
   const message = fillReminder(words, values)
   const unfinished = isUnfinished(words, values)
-  const isOver = !isCustom && instantOf({ date: typed.date || today, time: typed.time || '23:59' }, zone) < now
+  const at = instantOf({ date: typed.date || today, time: typed.time || '23:59' }, zone)
+  const isOver = !isCustom && at < now
   const number = toUsE164(phone)
   const { text: permit } = useReach(number, { lineId: lineId ?? undefined })
 
@@ -130,7 +131,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
           {field('name', 'Client name', { prefix: <PersonIcon size={14} />, placeholder: 'Maya' })}
           {field('therapist', 'Therapist', { placeholder: 'Dr. Rivera' })}
           {field('date', 'Date', { type: 'date' })}
-          {field('time', 'Time', { type: 'time', step: 15 * 60 })}
+          {field('time', labelInZone('Time', zone, at), { type: 'time', step: 15 * 60 })}
         </div>
         {isCustom && (
           <Labelled

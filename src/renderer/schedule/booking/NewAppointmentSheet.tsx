@@ -105,6 +105,9 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             <span className="kivo-schedule__lines">
               <strong>Text {firstName(client.fullName) ?? 'the client'} a confirmation</strong>
               {form.textHint && <small>{form.textHint}</small>}
+              {form.isOnOtherClock && (
+                <small>This calendar is in another time zone, so the text may name another hour.</small>
+              )}
               {form.phoneSharersNote && <small>{form.phoneSharersNote} Any text reminders go there as well.</small>}
               <small>
                 From {line.display_name || 'this line'}

@@ -15,7 +15,7 @@ import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import { worksAlone } from '#shared/clients/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
-import { addDay, startOfDay } from '#shared/time/day.ts'
+import { addDay, startOfDay, timeLabel } from '#shared/time/day.ts'
 
 import { bookingAttempt, type Booked, type BookingClient } from './bookingAttempt.ts'
 import { dayChoices } from './dayChoices.ts'
@@ -60,6 +60,8 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const phoneSharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
   const emailSharersNote = useSharersNote({ id: client?.id, name: client?.name, email: client?.email })
 
+  const zone = usePracticeZone()
+
   const today = startOfDay(now)
   const calendar = calendars.find(({ id }) => id === (choice.calendarId || opened.initialCalendar))
   const calendarId = calendar?.id ?? ''
@@ -99,6 +101,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const isBeside = ({ kind, lineId, calendarId: bookedOn, clinicianSub, status }: ScheduleItem) =>
     kind === 'booking' ? !lineId : isLive(status) && (bookedOn === calendarId ? isShared : isTheirs(clinicianSub))
 
+  const hourOn = (clock: string | null) => slot && timeLabel(Date.parse(slot.start), clock ?? undefined)
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
   const video = calendarLink !== null && choice.virtual === true
   const linkText = choice.linkText ?? videoLinkLabel(calendarLink)
@@ -162,7 +165,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   return {
     today,
     firstDay,
-    zone: usePracticeZone(),
+    zone,
     client,
     setClient: (next: BookingClient | null) => {
       setClient(next)
@@ -170,6 +173,8 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     },
     phoneSharersNote,
     emailSharersNote,
+    /** Then the service writes the calendar's hour into its texts. */
+    isOnOtherClock: hourOn(calendar?.config?.timezone ?? zone) !== hourOn(zone),
     /** Why the client gets no text by default. */
     textHint: text.reason,
     calendar,

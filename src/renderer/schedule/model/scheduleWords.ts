@@ -1,4 +1,4 @@
-import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { isBookedOnline, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { apptLabel, dayOffset, formatDate, otherClock, timeLabel } from '#shared/time/day.ts'
 import { dots, firstName, plural } from '#shared/values/words.ts'
@@ -52,7 +52,7 @@ export function bookedLabel({ createdAt }: ScheduleItem, now: number): string {
 export function sourceLabel({ kind, source, formName, lineId }: ScheduleItem): string {
   // Of a visit on a removed line, nobody tells who booked it.
   if (kind === 'booking' && lineId && !formName) return 'Booked'
-  if (kind === 'booking' || source === 'form_submission') return `Booked on ${formName ?? 'your booking page'}`
+  if (isBookedOnline({ kind, source })) return `Booked on ${formName ?? 'your booking page'}`
   if (source === 'ai_receptionist') return 'Booked by the AI receptionist'
   return source === 'staff' ? 'Booked by your team' : 'Booked'
 }

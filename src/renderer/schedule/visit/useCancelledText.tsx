@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { settle } from '#renderer/data/reading/failure.ts'
-import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, isBookedOnline, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName, clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
@@ -65,7 +65,7 @@ export function useCancelledText(
   const isWanted = choice ?? (text.may === 'yes' && !other)
   const isSecureOnly = text.reason === CHANNEL_PREF_HINT.secure_only
   const otherWay = isSecureOnly ? 'tell them yourself' : `call ${formatPhone(phone)}`
-  const hour = hourForClient(item.start, item.kind === 'booking' ? undefined : zoneOf(item), zone)
+  const hour = hourForClient(item.start, isBookedOnline(item) ? undefined : zoneOf(item), zone)
   const visit = cancelledText(practice, hour)
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
