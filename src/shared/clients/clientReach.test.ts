@@ -58,5 +58,7 @@ test('a client reads an hour on the calendar’s clock, with its zone where the 
   expect(hourForClient(at, here, here)).toBe('Wed Mar 4, 10:00 am')
   expect(hourForClient(at, there, here)).toBe('Wed Mar 4, 1:00 pm EST')
   expect(hourForClient(at, null, here)).toBe('Wed Mar 4, 10:00 am')
-  expect(hourForClient(at, undefined, here)).toBe('Wed Mar 4, 10:00 am PST')
+  // On the booking page they may have read it on a third clock.
+  expect(hourForClient(at, null, here, true)).toBe('Wed Mar 4, 10:00 am PST')
+  expect(hourForClient(at, there, here, true)).toBe('Wed Mar 4, 1:00 pm EST')
 })

@@ -77,15 +77,15 @@ export function untoldBy<Item extends Visit>(
 
 /**
  * "Tue Mar 4, 2:30 pm" as the client knows it. Calendars have a clock of their own, which is named where it isn't the
- * practice's. For one whose clock nobody knows, such as a booking page's, `calendarZone` is undefined: then the practice's is
- * named, since the client may know the hour on another.
+ * practice's, and for whoever booked online: the page showed them the hour on theirs.
  */
 export function hourForClient(
   at: number,
-  calendarZone: string | null | undefined,
+  calendarZone: string | null,
   practiceZone: string | null | undefined,
+  bookedOnline = false,
 ): string {
   const zone = calendarZone ?? practiceZone ?? undefined
   const isOther = practiceZone && timeLabel(at, zone) !== timeLabel(at, practiceZone)
-  return apptLabel(at, zone) + (zone && (isOther || calendarZone === undefined) ? ` ${zoneName(at, zone)}` : '')
+  return apptLabel(at, zone) + (zone && (isOther || bookedOnline) ? ` ${zoneName(at, zone)}` : '')
 }

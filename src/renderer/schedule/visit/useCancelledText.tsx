@@ -65,7 +65,7 @@ export function useCancelledText(
   const isWanted = choice ?? (text.may === 'yes' && !other)
   const isSecureOnly = text.reason === CHANNEL_PREF_HINT.secure_only
   const otherWay = isSecureOnly ? 'tell them yourself' : `call ${formatPhone(phone)}`
-  const hour = hourForClient(item.start, isBookedOnline(item) ? undefined : zoneOf(item), zone)
+  const hour = hourForClient(item.start, zoneOf(item), zone, isBookedOnline(item))
   const visit = cancelledText(practice, hour)
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
