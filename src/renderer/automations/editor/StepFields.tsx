@@ -98,7 +98,7 @@ export const StatusFields = (props: StepFieldsProps) => (
       value={props.step.data.status === 'spam' ? 'spam' : 'closed'}
       onChange={(status) => setter(props)('status', status)}
     />
-    <Hint>They then don’t show on Today or among new submissions.</Hint>
+    <Hint>What they send then doesn’t show on Today or among new submissions.</Hint>
     {props.formerStatus && (
       <Hint>
         {`This step used to mark it ${FORMER_STATUSES.get(props.formerStatus) ?? props.formerStatus}. That’s no longer offered, so it now marks it Done.`}

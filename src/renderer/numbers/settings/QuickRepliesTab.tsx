@@ -6,7 +6,9 @@ import { useRef, useState, type FormEvent } from 'react'
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
+import { unfilled } from '#renderer/practice/calling/replyRules.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { InfoIcon, MessageIcon, XIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
@@ -25,7 +27,8 @@ export function QuickRepliesTab({ admin }: { admin: boolean }) {
   const [typed, setTyped] = useState(NOTHING)
   const labelField = useRef<InputRef>(null)
   const [label, body] = [typed.label.trim(), typed.body.trim()]
-  const isWhole = label !== '' && body !== ''
+  const problem = unfilled(body)
+  const isReady = label !== '' && body !== '' && !problem
 
   const add = useAction((_typed: typeof typed) => window.kivo.quickReplies.create(label, body), {
     failure: 'Failed to add',
@@ -46,7 +49,7 @@ export function QuickRepliesTab({ admin }: { admin: boolean }) {
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (isWhole) add.run(typed)
+    if (isReady) add.run(typed)
   }
 
   return (
@@ -74,10 +77,11 @@ export function QuickRepliesTab({ admin }: { admin: boolean }) {
               value={typed.body}
               onChange={({ target }) => setTyped({ ...typed, body: target.value })}
             />
-            <Button type="primary" htmlType="submit" loading={add.busy} disabled={!isWhole}>
+            <Button type="primary" htmlType="submit" loading={add.busy} disabled={!isReady}>
               Add
             </Button>
           </div>
+          <ErrorLine>{problem}</ErrorLine>
         </form>
       )}
       <Loaded from={replies} what="quick replies">

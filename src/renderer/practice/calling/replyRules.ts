@@ -9,7 +9,7 @@ const problem = (text: string, most: number, blank: string): string | null => {
 }
 
 /** Clients would read "Hi {first_name}". */
-function unfilled(body: string): string | null {
+export function unfilled(body: string): string | null {
   const found = placeholdersIn(body)
   return found.length > 0 ? `A quick reply can’t fill in ${andList(found)}.` : null
 }
