@@ -191,9 +191,9 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
   for (const [name, doubt] of [
     ['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.'],
-    ['Hana', 'A call or text from them still waits for an answer.'],
-    ['Ines', 'A call or text from them still waits for an answer.'],
-    ['Jo', 'A call or text from them still waits for an answer.'],
+    ['Hana', 'A call or text from them may still wait for an answer.'],
+    ['Ines', 'A call or text from them may still wait for an answer.'],
+    ['Jo', 'A call or text from them may still wait for an answer.'],
   ]) {
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
     await screen.findByText(doubt ?? '')

@@ -142,7 +142,7 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
       const doubts = [
         (await isSomebodyElse(record)) && `This request went there first. In Contacts, that isn’t ${known}.`,
         (await waitsForAnswer(phones)) &&
-          `A call or text from ${has_payer ? `them or ${client}` : 'them'} still waits for an answer.`,
+          `A call or text from ${has_payer ? `them or ${client}` : 'them'} may still wait for an answer.`,
         (await isExcused(record)) && `Missed visit fees are off for ${client}.`,
         await wishAgainst(recipient),
         await paidForVisit(record),
