@@ -13,10 +13,12 @@ export const namesOf =
   (userId: string | null): string =>
     nameOfUser(users?.find(({ user_id }) => user_id === userId))
 
-/** For whoever closes something for days. Null while several people are on the line, or nobody could join them. */
+/** For whoever closes something for days. Null while several people are on the line. */
 export function onlyReaderWords(people: readonly RingingPerson[], colleagues: readonly PracticeUser[]): string | null {
   const [only, ...others] = people
-  if (!only || others.length > 0 || colleagues.length < 2) return null
+  if (!only || others.length > 0) return null
+  if (colleagues.length < 2)
+    return 'Nobody else reads this line’s texts and voicemails. Its away message can tell clients when you’re back.'
   const [reads, will] = only.me ? ['you read', 'you’ll'] : [`${firstName(only.name) ?? 'one person'} reads`, 'they’ll']
   return `Only ${reads} this line’s texts and voicemails. If ${will} be away, add a colleague to the line.`
 }
