@@ -12,6 +12,7 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, FRONT_DESK, outsidePhones } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
+import { confirm } from './support/settled.ts'
 import { button, run, soon } from './support/steps.ts'
 
 const LINE = 'willow-front'
@@ -55,7 +56,7 @@ test('a voicemail arrives, plays, is saved with the password and is deleted for 
   expect(readFileSync(file).equals(readFileSync('standin/calls/history/voicemail.mp3'))).toBe(true)
 
   await button(page, 'Delete').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await confirm(page, 'Delete')
   await page.getByText('The recording was deleted').waitFor()
   expect(marks().recording_deleted).toBe(true)
   expect(JSON.stringify(await run(page, 'voicemails.listAll()'))).not.toContain(CALLER)

@@ -15,6 +15,7 @@ import { refusing } from '#standin/router.ts'
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
+import { confirm } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
 
@@ -117,7 +118,7 @@ test('"No texts" reaches the service for a merged number after an outage, and co
 
   await button(page, 'Record consent').click()
   await page.getByLabel('I read this to the client and they agreed.').check()
-  await page.getByRole('dialog').getByRole('button', { name: 'Record consent' }).click()
+  await confirm(page, 'Record consent')
   await page.getByText('Dana Reyes read script verbal_script_v1').waitFor()
 })
 

@@ -9,6 +9,7 @@ import { appointments, book } from '#standin/schedule/records.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
+import { confirm } from './support/settled.ts'
 import { button, go, soon } from './support/steps.ts'
 
 const FRONT = 'willow-front'
@@ -108,7 +109,7 @@ test('after a lost answer, sending stays shut until a look at the list finds the
   await button(page, 'Check').click()
 
   await button(page, 'Cancel group text').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Cancel group text' }).click()
+  await confirm(page, 'Cancel group text')
   await page.getByText(/^Cancelled .* · from Front desk$/).waitFor()
   expect(groupTexts(world)).toHaveLength(1)
 })

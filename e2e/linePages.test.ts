@@ -11,7 +11,7 @@ import { refusing } from '#standin/router.ts'
 
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
-import { settled } from './support/settled.ts'
+import { confirm, settled } from './support/settled.ts'
 import { soon } from './support/steps.ts'
 
 const go = (page: Page, path: string) => page.evaluate(`location.hash = ${JSON.stringify(path)}`)
@@ -59,7 +59,7 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
   await page.getByRole('button', { name: /^Intake, .*forwarded from \(512\) 555-0196/ }).click(soon)
   await press(page, 'Call from this line')
   await page.getByRole('textbox', { name: 'Phone number' }).fill(CLIENTS.maya.phone, soon)
-  await page.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click(soon)
+  await confirm(page, 'Call')
   await maya.shows(`${NEW} is calling`)
   await maya.press('Answer')
   await maya.press('Hang up')

@@ -11,6 +11,7 @@ import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, DANAS_LINE, FRONT_DESK, linesLogIn, outsidePhones, press, sees } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
+import { confirm } from './support/settled.ts'
 import { run, soon } from './support/steps.ts'
 
 const [MAYA, THEO] = [CLIENTS.maya.phone, CLIENTS.theo.phone]
@@ -184,7 +185,7 @@ test('refused numbers and a cancelled dial never reach the switch, and the next 
   await dial(MAYA)
   await sees(page, 'You can’t call from here.')
   router.fail('*', isDown, Infinity)
-  await page.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click(soon)
+  await confirm(page, 'Call')
   await sees(page, "Couldn't reach Kivo to start the call.")
 
   const { number: from } = lineRecords(service.world).find(({ id }) => id === telephony.dialled[0]?.lineId) ?? {}

@@ -10,6 +10,7 @@ import { refusing } from '#standin/router.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
+import { confirm } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
@@ -158,7 +159,7 @@ test('a scheduled text to three names the one who opted out, and cancelling leav
   await vi.waitFor(async () => expect(await accessibilityFaults(page)).toEqual([]), soon)
   await page.getByRole('textbox', { name: 'Message' }).press('Enter')
   await page.getByRole('dialog').getByText('You’re all set. See you at your visit.').waitFor()
-  await page.getByRole('dialog').getByRole('button', { name: 'Schedule for 2 people' }).click()
+  await confirm(page, 'Schedule for 2 people')
   await page.getByRole('list', { name: 'Who won’t get this text' }).getByText('(503) 555-0102').waitFor()
   await button(page, 'Cancel these texts').click()
   await button(page, 'Cancel texts').click()

@@ -11,6 +11,7 @@ import { refusing } from '#standin/router.ts'
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo, launchMainProcess } from './support/launch.ts'
+import { confirm } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, serve, soon } from './support/steps.ts'
 
@@ -76,7 +77,7 @@ test('an own computer that is removed right after its approval gets forms and co
   }
   await approve()
   await remove.click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Remove computer' }).click()
+  await confirm(page, 'Remove computer')
   await remove.waitFor({ state: 'detached' })
 
   const other = await approve()

@@ -23,6 +23,14 @@ export async function settled(page: Page): Promise<string> {
   return words
 }
 
+/** Confirms in a dialog that has just been opened. Until it is in place, its buttons would move away under the press. */
+export async function confirm(page: Page, name: string): Promise<void> {
+  const dialog = page.getByRole('dialog')
+  await dialog.waitFor()
+  await settled(page)
+  await dialog.getByRole('button', { name, exact: true }).click()
+}
+
 /** A missing value, an id or a broken part of the page. */
 const NONSENSE =
   /undefined|\bnull\b|\bNaN\b|Invalid Date|\[object |[\da-f]{8}-[\da-f]{4}-|kivo:\w|willow-\w|form_[\da-f]|stopped working/
