@@ -15,7 +15,9 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { button, go, newIn, run, soon } from './support/steps.ts'
 
-const menusClosed = (page: Page) => page.locator('.ant-select-dropdown:visible').waitFor({ state: 'detached' })
+/** A menu that has only begun to open has no size yet, and counts as invisible. */
+const menusClosed = (page: Page) =>
+  page.locator('.ant-select-dropdown:not(.ant-select-dropdown-hidden)').waitFor({ state: 'detached' })
 
 test('a form is shared by its link, a QR code that other programs read, and on several websites', async () => {
   const { service, kivo, page } = await atTheDesk()
@@ -145,7 +147,7 @@ test('a question’s words, rules and follow-ups, and the form’s settings, are
   await select('Second')
   await panel.getByRole('button', { name: 'Add a follow-up' }).click()
   await panel.getByLabel('Ask').click()
-  await page.getByRole('option').first().waitFor({ state: 'attached' })
+  await page.getByRole('listbox', { name: 'Ask' }).waitFor({ state: 'attached' })
   expect(await page.locator('.ant-select-item-option').allInnerTexts()).toEqual(['Member number'])
   await page.keyboard.press('Escape')
   await menusClosed(page)

@@ -9,6 +9,7 @@ import { onReset } from '#renderer/data/kept/resets.ts'
 import { queryClient } from '#renderer/data/reading/queryClient.ts'
 import type { SessionContext } from '#shared/account/session.ts'
 import { keepFocus } from '#ui/keepFocus.ts'
+import { nameLists } from '#ui/nameLists.ts'
 import { steadyPresses } from '#ui/steadyPresses.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -20,6 +21,7 @@ config({ jitless: true })
 
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
   keepFocus()
+  nameLists()
   steadyPresses()
   const asked = [firstSession]
   async function getSession() {
