@@ -10,7 +10,6 @@ import { processFeedItems, processFeedRuns } from '#main/lines/feed/feedProcesso
 import { createFeedStore } from '#main/lines/feed/feedStore.ts'
 import { createLineSync } from '#main/lines/feed/lineSyncCore.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
-import { openedAmong } from '#main/lines/feed/settledStore.ts'
 import { createTextFeed } from '#main/messages/textFeedCore.ts'
 import { createTextFeedStore } from '#main/messages/textFeedStore.ts'
 
@@ -58,7 +57,7 @@ async function computer(folder: string, feed: Item[]) {
   const { openSealedForLine, openAll } = createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] })
   const { processSmsMessages } = createTextFeed({
     fetchAgain: silent,
-    openedHere: async (ids) => openedAmong(getDb(), ids, 'kivo:dana', Date.now()),
+    openedHere: () => new Set(),
     store: createTextFeedStore(getDb),
     openSealedForLine,
     openAll,
@@ -72,7 +71,7 @@ async function computer(folder: string, feed: Item[]) {
     notifyStored: silent,
     announceText: silent,
     sentAnyway: async () => {},
-    isPartOfGroupText: async () => false,
+    isPartOfGroupText: () => false,
     refused: async () => {},
     refusedInGroup: silent,
     now: Date.now,

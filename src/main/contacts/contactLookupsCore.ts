@@ -108,7 +108,7 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
       const saved = new Set(cards.phones())
       return (given) => {
         const phone = toE164Number(given) ?? given
-        return { id: saved.has(phone) ? phone : null, phones: [phone], isShared: false }
+        return { id: saved.has(phone) ? phone : null, isShared: false }
       }
     }
     const clientAt = await people.clients()

@@ -12,7 +12,6 @@ import {
   ownersByPhone,
   pastOwnerAt,
   pastOwnersOf,
-  phonesEverOf,
   sharersAt,
   withDoubts,
   type OwnersOf,
@@ -29,10 +28,6 @@ export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 
 export interface PhoneClient {
   /** Null for a number that is nobody's in Contacts. */
   id: string | null
-  /** Who else may have had the number, shortly before it moved to that client. */
-  orId?: string | undefined
-  /** All numbers that the client has or had. */
-  phones: readonly string[]
   /** Several known clients had the number at that moment, so that nobody can tell which of them it was. */
   isShared: boolean
 }
@@ -120,13 +115,10 @@ export function createPeopleCache() {
     const sharing = past
       ? []
       : allByPhone(phone).toSorted((one, other) => one.created_at.localeCompare(other.created_at))
-    const person = past ? people.get(past.personId) : sharing[0]
     // Whom the practice saved only later doesn't cast doubt on what was settled before.
     const known = sharing.length > 1 ? sharing.filter(({ created_at }) => !(Date.parse(created_at) > at)) : sharing
     return {
-      id: past?.personId ?? person?.person_id ?? null,
-      orId: pastOwnerAt(owners, phone, at, null)?.personId,
-      phones: person ? phonesEverOf(person) : [phone],
+      id: past?.personId ?? sharing[0]?.person_id ?? null,
       isShared: (past ? 1 : known.length) + sharersAt(owners, phone, at, null).length > 1,
     }
   }

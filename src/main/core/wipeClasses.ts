@@ -34,7 +34,6 @@ export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'prac
 export const CALLS_REFUSED_META_KEY = registerMetaKeys('calls_refused:', 'practice')
 // A sign-out must not leave the number with nobody on it.
 export const ORDERED_LINE_META_KEY = registerMetaKeys('ordered_line:', 'device')
-export const ANSWERING_META_KEY = registerMetaKeys('answering_conversation', 'practice')
 // As ids without content, like the submissions' marks.
 export const UNTOLD_JOURNEYS_META_KEY = registerMetaKeys('untold_journeys:', 'device')
 export const FAX_RESENDS_META_KEY = registerMetaKeys('fax_resends', 'practice')

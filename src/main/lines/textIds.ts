@@ -18,13 +18,21 @@ export function newTextId(writtenAt: number, isReply = true, isScheduled = false
   return `${time.slice(0, 8)}-${time.slice(8)}${randomUUID().slice(13)}`
 }
 
-/** Whether a row of `messages`, "sms_out_" and such an id, went out well after that time, and that time is after `since`. */
-export const wentOutLater = (text: string, since = `${text}.created_at - ${LONGEST_WAIT_MS}`) =>
+/** Whether a row of `messages`, "sms_out_" and such an id, went out well after that time. */
+export const wentOutLater = (text: string) =>
   `(substr(${text}.id, 9, 8) || substr(${text}.id, 18, 4)
-  BETWEEN printf('%012x', ${since}) AND printf('%012x', ${text}.created_at - ${PROMPT_MS}))`
+  BETWEEN printf('%012x', ${text}.created_at - ${LONGEST_WAIT_MS}) AND printf('%012x', ${text}.created_at - ${PROMPT_MS}))`
+
+const timeIn = (id: string): number => Number.parseInt(id.slice(8, 16) + id.slice(17, 21), 16)
+
+/** Whether the id of a row of `messages`, which went out at that time, tells when it was written. */
+export function tellsWhenWritten({ id, at }: { id: string; at: number }): boolean {
+  const time = timeIn(id)
+  return time >= at - LONGEST_WAIT_MS && time <= at + PROMPT_MS
+}
 
 /** Up to when the writer of a row of `messages`, which went out at that time, had read what the client wrote. */
 export function readUpTo({ id, at }: { id: string; at: number }): number {
-  const time = Number.parseInt(id.slice(8, 16) + id.slice(17, 21), 16)
+  const time = timeIn(id)
   return time >= at - LONGEST_WAIT_MS && time <= at - PROMPT_MS ? time : at
 }

@@ -1,25 +1,21 @@
 import { expect, test } from 'vitest'
 
+import { createRepliesStore, SERVICE } from '#main/calls/waiting/repliesStore.ts'
 import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
-import { samePhone } from '#shared/clients/phone.ts'
-import { cancelledText } from '#shared/messages/moments.ts'
 import { isArrival, isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
-import { createAnswersStore, SERVICE } from './answersStore.ts'
+import { createAnswersStore } from './answersStore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 import { createWrittenElsewhere } from './writtenElsewhere.ts'
 
 const ANA = '+15035550142'
 const BLOCKED = '+15035550166'
 const BEN = '+15035550199'
-const DAD = '+15035550143'
-/** One contact has both phones. */
-const PARENTS = [ANA, DAD]
 const MINUTE = 60_000
 const NOON = Date.parse('2026-12-01T12:00:00Z')
 
@@ -33,7 +29,7 @@ interface Given {
   send_at?: number
 }
 
-function practice({ sharing = false } = {}) {
+function practice() {
   const { getDb } = createTestDatabase()
   const db = getDb()
   db.exec(
@@ -59,21 +55,17 @@ function practice({ sharing = false } = {}) {
     db
       .prepare(
         `INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, duration_s, created_at)
-         VALUES (?, 'other', 'outbound', '', ?, ?, ?, ?)`,
+         VALUES (?, 'l', 'outbound', '', ?, ?, ?, ?)`,
       )
       .run(id, phone, outcome, duration_s, NOON + at)
-  const clientAt = (phone: string) =>
-    PARENTS.some((one) => samePhone(one, phone))
-      ? { id: 'ana', phones: PARENTS, isShared: sharing }
-      : { id: null, phones: [phone], isShared: sharing }
   const blocked = new Set([BLOCKED])
   const releasedLines: string[] = []
   const start = () =>
     createAnswers({
       store: createAnswersStore(getDb),
-      followUps: createTestStandings(getDb, () => time.now, clientAt).followUps,
+      replies: createRepliesStore(getDb),
+      followUps: createTestStandings(getDb, () => time.now).followUps,
       whoIsBlocked: async () => (_line, phone) => blocked.has(phone),
-      reopen: createThreadsStore(getDb).reopen,
       open: async (sealed) => sealed.toString(),
       knownSince: () => 0,
       releasedLines: () => releasedLines,
@@ -87,17 +79,13 @@ function practice({ sharing = false } = {}) {
 
 type Practice = ReturnType<typeof practice>
 
-/** Lee is only on the other line. */
-const MEMBERS = `INSERT INTO line_members (line_id, user_id, role, invited_at)
-  VALUES ('l', 'dana', '', 0), ('other', 'dana', '', 0), ('other', 'lee', '', 0)`
-
 /** The service fills in each client's name and hour. */
 const sendToBoth = (text: Practice['text']) => [
   text(ANA, MINUTE, { body: 'Hi Ana Maria, can we move you to 3:30 PM today?' }),
   text(BEN, MINUTE + 1, { body: 'Hi Ben, can we move you to 11:00 AM today?' }),
 ]
 
-test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolean; sharing?: boolean }>([
+test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolean }>([
   { what: 'a colleague’s text', happens: ({ text }) => text(ANA, MINUTE), ends: true },
   { what: 'one from this computer', happens: ({ text }) => text(ANA, MINUTE, { sender_id: null }), ends: true },
   { what: 'one that the service sent', happens: ({ text }) => text(ANA, MINUTE, { sender_id: SERVICE }), ends: false },
@@ -127,51 +115,18 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     ends: false,
   },
   {
-    what: '“Office closed”, if she is the only one with a visit',
+    what: 'one of two quick answers',
     happens: ({ text }) =>
-      text(ANA, MINUTE, { body: "Hi Ana, we are closed on May 4, so we can't see you at 9:00 AM. Please call us." }),
-    ends: false,
-  },
-  {
-    what: '“Openings”, if nobody else is on the waitlist',
-    happens: ({ text }) =>
-      text(ANA, MINUTE, { body: "New openings this week at Willow. Reply here and we'll find you a time." }),
-    ends: false,
+      [ANA, BEN].map((to) => text(to, MINUTE, { id: `sms_out_${newTextId(NOON + MINUTE)}`, sender_id: null })),
+    ends: true,
   },
   {
     what: 'an answer while a colleague answers somebody else',
     happens: ({ text }) => [text(ANA, MINUTE), text(BEN, MINUTE, { sender_id: 'kivo:dana' })],
     ends: true,
   },
-  {
-    what: 'one of two quick answers',
-    happens: ({ text }) => [text(ANA, MINUTE), text(BEN, MINUTE, { body: 'We open at nine on Friday.' })],
-    ends: true,
-  },
-  { what: 'a talk', happens: ({ call }) => call(ANA, MINUTE, 'answered', 300), ends: true },
-  { what: 'a talk with the other parent', happens: ({ call }) => call(DAD, MINUTE, 'answered', 300), ends: false },
-  {
-    what: 'a talk on a shared phone',
-    happens: ({ call }) => call(ANA, MINUTE, 'answered', 300),
-    sharing: true,
-    ends: false,
-  },
-  {
-    what: 'a talk with a colleague who can’t read it',
-    happens: ({ db, call }) => {
-      db.exec(MEMBERS)
-      call(ANA, MINUTE, 'answered', 300)
-    },
-    ends: false,
-  },
-  {
-    what: 'one that puts the answer off',
-    happens: ({ text }) => text(ANA, MINUTE, { body: 'Sam is back on Monday and will find you a time.' }),
-    ends: false,
-  },
-  { what: 'her mailbox', happens: ({ call }) => call(ANA, MINUTE, 'answered', 20), ends: false },
-])('$what answers a client: $ends', async ({ happens, ends, sharing = false }) => {
-  const here = practice({ sharing })
+])('$what answers a client: $ends', async ({ happens, ends }) => {
+  const here = practice()
   const { answers, asks, unread } = here
   const id = asks()
   happens(here)
@@ -189,236 +144,44 @@ test('an answer counts once it can’t be the first copy of a group text any mor
   expect(await answers.settle('l')).toEqual(['l'])
 })
 
-test('what was read before a sign-out stays read, and what somebody marked as unread waits until a later answer', async () => {
-  const { db, answers, text, call, asks, unread } = practice()
+test('what was read before a sign-out stays read, with all that is older', async () => {
+  const { db, answers, asks, unread } = practice()
   asks()
-  keepSettled(db, asks(ANA, 1), NOON)
+  keepSettled(db, asks(ANA, 1), NOON, 'opened')
   asks(ANA, 2)
   await answers.settle('l')
   expect(unread()).toBe(1)
-  const left = asks(BEN, 3)
-  call(BEN, MINUTE, 'answered', 300)
-  text(BEN, MINUTE)
-  keepSettled(db, left, NOON + 2 * MINUTE, 'keptUnread')
-  await answers.settle('l')
-  expect(unread()).toBe(2)
-  call(BEN, 3 * MINUTE, 'answered', 300)
-  await answers.settle('l')
-  expect(unread()).toBe(1)
 })
 
-test('a client whose answer never arrived waits until the next one', async () => {
-  const { db, answers, text, asks, unread } = practice()
-  asks()
-  const refused = text(ANA, MINUTE)
-  await answers.settle('l')
-  db.prepare(`UPDATE messages SET status = 'rejected' WHERE id = ?`).run(refused)
-  createThreadsStore(() => db).reopen(`l::${ANA}`, 0)
-  await answers.settle('l')
-  expect(unread()).toBe(1)
-  text(ANA, 2 * MINUTE)
-  await answers.settle('l')
-  expect(unread()).toBe(0)
-})
-
-const FROM_HERE = 'call_1790000000000_a1'
-
-test.each<{ after: string; happens: (practice: Practice) => unknown; waits: boolean; isDone?: boolean }>([
-  { after: 'a call in vain', happens: ({ call }) => call(ANA, 9, 'no_answer', 0, FROM_HERE), waits: true },
-  { after: 'one to a mailbox', happens: ({ call }) => call(ANA, 9, 'answered', 40, FROM_HERE), waits: true },
-  { after: 'a talk', happens: ({ call }) => call(ANA, 9, 'answered', 300, FROM_HERE), waits: false },
-  { after: 'a colleague’s call in vain', happens: ({ call }) => call(ANA, 9, 'no_answer', 0), waits: false },
-  { after: 'one before it', happens: ({ call }) => call(ANA, 4, 'no_answer', 0, FROM_HERE), waits: false },
-  {
-    after: 'a call in vain, and “Done” before it,',
-    happens: ({ call }) => call(ANA, 9, 'no_answer', 0, FROM_HERE),
-    isDone: true,
-    waits: false,
-  },
-  {
-    after: 'an answer, and a call in vain about something else,',
-    happens: ({ text, call }) => [text(ANA, MINUTE), call(ANA, 2 * MINUTE, 'no_answer', 0, FROM_HERE)],
-    waits: false,
-  },
-])('after $after a text that was opened waits again: $waits', async ({ happens, waits, isDone }) => {
-  const practiced = practice()
-  const { db, answers, asks, unread } = practiced
-  asks()
-  asks(ANA, 1)
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, isDone ? null : 'kivo:dana')
-  happens(practiced)
-  await answers.settle('l')
-  // Both texts do: the last one alone may sound harmless.
-  expect(unread()).toBe(waits ? 2 : 0)
-  // Whoever reads it once more has seen how the call went.
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 3 * MINUTE, 'kivo:dana')
-  await answers.settle('l')
-  expect(unread()).toBe(0)
-})
-
-test('a text that was read stays open until somebody answers it, or “Done”, unless it only said thanks', async () => {
+test('a text that was read is still open for two weeks, until an answer or “Done”, unless it only said thanks', async () => {
   const { db, time, answers, text } = practice()
   const writes = (from: string, at: number, body: string) =>
     text(from, at, { direction: 'inbound', status: 'new', sender_id: null, body })
-  writes(ANA, 0, 'I can’t do this anymore')
-  const [sorry, late] = [writes(ANA, 1, 'ok'), writes(BEN, 1, 'Could I come on Thursday?')]
-  const thanked = '+15035550177'
-  writes(thanked, 1, 'Ok, thank you so much! See you Thursday 👍')
-  // This one agrees to a time that nobody may have booked yet.
+  const [worse, late] = [writes(ANA, 0, 'I can’t do this anymore'), writes(BEN, 1, 'Could I come on Thursday?')]
+  writes(ANA, 1, 'ok')
+  writes(ANA, 2, 'Running late, sorry')
   const agreed = '+15035550178'
   text(agreed, -MINUTE, { body: 'Would Thursday at 9 suit you?' })
-  const perfect = writes(agreed, 0, 'Perfect')
-  for (const from of [ANA, BEN, thanked, agreed])
-    createThreadsStore(() => db).markRead(`l::${from}`, Infinity, NOON + 5, 'kivo:dana')
-  const opened = async (since = 0) => (await answers.openedSince(NOON + since)).map(({ id }) => id)
-  expect(await opened()).toEqual([sorry, late, perfect])
-  expect(await answers.openedSince(NOON)).toMatchObject([{ texts: [{ body: 'I can’t do this anymore' }] }, {}, {}])
-  expect(await opened(9)).toEqual([])
-  time.now += 20 * DAY_MS
-  expect(await opened()).toEqual([sorry, late, perfect])
+  // This one agrees to a time that nobody may have booked yet.
+  const perfect = writes(agreed, 3, 'Perfect')
+  writes(BLOCKED, 4, 'Call me')
+  for (const from of [ANA, BEN, agreed, BLOCKED])
+    createThreadsStore(() => db).markRead(`l::${from}`, Infinity, NOON + 5, false)
+  const open = async () => (await answers.stillOpenTexts()).map(({ id }) => id)
+  expect(await open()).toEqual([worse, late, perfect])
   text(ANA, MINUTE)
-  expect(await opened()).toEqual([late, perfect])
-  answers.markTextsDone([late, perfect])
-  expect(await opened()).toEqual([])
-  // What was done doesn't come back with the client's thanks.
-  writes(BEN, 2, 'Thanks!')
-  createThreadsStore(() => db).markRead(`l::${BEN}`, Infinity, NOON + 5, 'kivo:dana')
-  expect(await opened()).toEqual([])
+  answers.markTextsDone([late])
+  expect(await open()).toEqual([perfect])
+  time.now = NOON + 15 * DAY_MS
+  expect(await open()).toEqual([])
 })
 
-test.each([
-  { thanked: 'at once', after: 3 * MINUTE, openedBy: null },
-  { thanked: 'the next day', after: DAY_MS + 3 * MINUTE, openedBy: 'kivo:dana' },
-])('a client who was promised a call and thanked for it $thanked stays open', async ({ after, openedBy }) => {
-  const { db, answers, text } = practice()
-  const reads = (by: string | null, at: number) =>
-    createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + at, by)
-  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can you call me?' })
-  reads('kivo:dana', 1)
-  text(ANA, MINUTE, { body: 'I’ll call you tonight.' })
-  text(ANA, after, { direction: 'inbound', status: 'new', sender_id: null, body: 'Thank you Dana!' })
-  reads(openedBy, after + 1)
-  expect(await answers.openedSince(NOON - DAY_MS)).toMatchObject([{ texts: [{ body: 'Can you call me?' }] }])
-})
-
-test.each([
-  { replies: ['Oh no, I’m so sorry to hear that', 'I’ll call you at 6'], apart: MINUTE, isOpen: true },
-  { replies: ['10 works!', 'Talk soon!'], apart: MINUTE, isOpen: false },
-  { replies: ['Let me check', '10 works!'], apart: MINUTE, isOpen: false },
-  { replies: ['10 works!', 'I’ll send the invoice next week'], apart: DAY_MS, isOpen: false },
-])('whether a client is open after $replies.0 and $replies.1: $isOpen', async ({ replies, apart, isOpen }) => {
-  const { db, answers, text } = practice()
-  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can we do 10? I had a panic attack' })
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 1, 'kivo:dana')
-  for (const [index, body] of replies.entries()) text(ANA, MINUTE + index * apart, { body })
-  expect(await answers.openedSince(NOON - DAY_MS)).toHaveLength(Number(isOpen))
-  const voicemail = { id: 'v', lineId: 'l', phones: [ANA], at: NOON, heardAt: NOON + 1 }
-  expect(await answers.answered([voicemail])).toEqual({ v: !isOpen })
-})
-
-test.each<{ after: string; reply?: string; happens: (practice: Practice) => unknown; isOpen: boolean }>([
-  { after: 'a call in vain', happens: ({ call }) => call(ANA, 2 * MINUTE, 'no_answer', 0), isOpen: true },
-  {
-    after: 'a real answer and a call in vain',
-    reply: 'Come in at 4, the door is open.',
-    happens: ({ call }) => call(ANA, 2 * MINUTE, 'no_answer', 0),
-    isOpen: false,
-  },
-  {
-    after: 'a talk with a colleague who can’t read it',
-    happens({ db, call }) {
-      db.exec(MEMBERS)
-      call(ANA, 2 * MINUTE, 'answered', 900)
-    },
-    isOpen: false,
-  },
-  {
-    after: 'their answer, “Done” and a call in vain',
-    happens({ db, text, call }) {
-      const id = text(ANA, 2 * MINUTE, { direction: 'inbound', status: 'read', sender_id: null, body: 'Yes, I am.' })
-      keepSettled(db, id, NOON + 3 * MINUTE, 'item')
-      call(ANA, 4 * MINUTE, 'no_answer', 0)
-    },
-    isOpen: false,
-  },
-])('a client who got a reply is open after $after: $isOpen', async ({ happens, isOpen, ...rest }) => {
-  const { reply = 'Are you safe right now?' } = rest
-  const given = practice()
-  const { db, answers, asks, text } = given
+test('what was written while this computer was offline doesn’t answer a text that arrived later', async () => {
+  const { db, answers, text, asks } = practice()
+  text(ANA, MINUTE, { sender_id: null })
   asks()
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
-  text(ANA, MINUTE, { body: reply })
-  happens(given)
-  expect((await answers.openedSince(NOON)).length > 0).toBe(isOpen)
-  // Today asks this of each, and of whoever left a voicemail.
-  expect(await answers.answered([{ id: 'call', lineId: 'l', phones: [ANA], at: NOON }])).toEqual({ call: !isOpen })
-})
-
-test.each([
-  { texts: ['Could you call me tomorrow morning?', 'Yes, 8:30.'], isOpen: true },
-  { texts: ['Do you have a minute to talk?', 'Sure, when?', 'Any time after 3', 'Ok 👍'], isOpen: true },
-  { texts: ['Can you call me?', 'Yes, 8:30.', 'Perfect', '👍'], isOpen: true },
-  { texts: ['Can you call me? I have to cancel Friday.', 'Got it, you’re cancelled for Friday.'], isOpen: false },
-  { texts: ['Can you call me?', 'What is it about?', 'Could I come at 8:30 tomorrow?', 'Yes, 8:30.'], isOpen: false },
-  { texts: ['Can you call me?', 'Sure, when?', 'Never mind, I found it', 'Ok great!'], isOpen: false },
-  { texts: ['Please don’t call me at work.', 'Ok'], isOpen: false },
-])('after $texts a client is open: $isOpen', async ({ texts, isOpen }) => {
-  const { db, answers, text } = practice()
-  for (const [index, body] of texts.entries())
-    text(ANA, index * MINUTE, {
-      body,
-      ...(index % 2 === 0 && { direction: 'inbound', status: 'new', sender_id: null }),
-    })
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
-  const opened = await answers.openedSince(NOON)
-  expect(opened.length > 0).toBe(isOpen)
-  // Today asks again, as for a voicemail.
-  const asked = opened.map(({ created_at: at }) => ({ id: 'text', lineId: 'l', phones: [ANA], at }))
-  expect(await answers.answered(asked)).toEqual(isOpen ? { text: false } : {})
-})
-
-test('a client who asked for a call before a long weekend is open after “Yes, 8:30.”', async () => {
-  const { db, answers, text } = practice()
-  const asks = { direction: 'inbound', status: 'new', sender_id: null } as const
-  text(ANA, -3.5 * DAY_MS, { ...asks, body: 'Can you call me?' })
-  text(ANA, 0, { body: 'Yes, 8:30.' })
-  text(ANA, MINUTE, { ...asks, body: 'Perfect' })
-  text(ANA, 2 * MINUTE, { body: '👍' })
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
-  expect(await answers.openedSince(NOON - 4 * DAY_MS)).toHaveLength(1)
-})
-
-test('a promised call to a family’s phone ends the wait of whoever had asked for it', async () => {
-  const { db, answers, text, call } = practice({ sharing: true })
-  text(ANA, 0, { direction: 'inbound', status: 'new', sender_id: null, body: 'Can you call me?' })
-  text(ANA, MINUTE, { body: 'Yes, 8:30.' })
-  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
-  expect(await answers.openedSince(NOON)).toHaveLength(1)
-  call(ANA, 9 * MINUTE, 'answered', 600)
-  expect(await answers.openedSince(NOON)).toEqual([])
-})
-
-test('an answer left unfinished brings back no text that was talked about', async () => {
-  const { db, answers, asks, call, unread } = practice()
-  const { markRead, markUnread } = createThreadsStore(() => db)
-  asks()
-  call(ANA, MINUTE, 'answered', 600)
-  asks(ANA, 60 * MINUTE)
-  markRead(`l::${ANA}`, Infinity, NOON + 61 * MINUTE, 'kivo:dana')
-  markUnread(`l::${ANA}`, 0, NOON + 62 * MINUTE)
-  await answers.settle('l')
-  expect(unread()).toBe(1)
-})
-
-test('“Done” on a text that waited again settles what was read with it', async () => {
-  const { db, answers, asks } = practice()
-  const { markRead, markUnread } = createThreadsStore(() => db)
-  asks()
-  asks(ANA, 1)
-  markRead(`l::${ANA}`, Infinity, NOON + 5, 'kivo:dana')
-  markUnread(`l::${ANA}`, 0, NOON + 6)
-  markRead(`l::${ANA}`, Infinity, NOON + 7)
-  expect(await answers.openedSince(NOON - DAY_MS)).toEqual([])
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + 2 * MINUTE, false)
+  expect(await answers.stillOpenTexts()).toHaveLength(1)
 })
 
 test.each([
@@ -470,33 +233,7 @@ test('a client was reached when somebody wrote to them alone or talked with them
   call(ANA, 4, 'answered', 300)
   expect(await reached()).toBe(4)
   text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
-  expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
-})
-
-test('a text answers whoever turned to that line, if it is about them and was written after their words were known', async () => {
-  const { db, answers, text } = practice()
-  // Whoever called a line that can't text is answered from another.
-  db.exec(
-    "INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('voice', '', '', '', 0)",
-  )
-  const isAnswered = async (at: number, { heardAt, lineId = 'l' }: { heardAt?: number; lineId?: string } = {}) => {
-    const heard = heardAt === undefined ? {} : { heardAt: NOON + heardAt }
-    return (await answers.answered([{ id: 'call', lineId, phones: ['(503) 555-0142'], at: NOON + at, ...heard }])).call
-  }
-  text(ANA, 3)
-  // A colleague had heard it before it was heard here.
-  expect([await isAnswered(2), await isAnswered(2, { heardAt: 4 }), await isAnswered(3)]).toEqual([true, true, false])
-  expect([await isAnswered(2, { lineId: 'other' }), await isAnswered(2, { lineId: 'voice' })]).toEqual([false, true])
-  text(ANA, 6, { body: cancelledText('Willow', 'Fri Jan 8, 9:00 am') })
-  text(ANA, 7, { body: 'I’m calling you now.' })
-  // It was scheduled before the client wrote.
-  text(ANA, 8, { send_at: 1 })
-  expect(await isAnswered(3)).toBe(false)
-  text(ANA, 10, { sender_id: null })
-  expect([await isAnswered(9), await isAnswered(9, { heardAt: 11 })]).toEqual([true, false])
-  // This one was written at night, after reading them, to go out in the morning.
-  text(ANA, 600 * MINUTE, { send_at: 1, id: `sms_out_${newTextId(NOON + 12)}` })
-  expect([await isAnswered(11), await isAnswered(12)]).toEqual([true, false])
+  expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(5)
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {
@@ -527,13 +264,12 @@ test('whom a text didn’t reach stays listed until somebody has reached them, w
   expect(await phones()).toEqual([])
 })
 
-test('a client who never read that their visit is cancelled is named after a holiday, whatever else was written or said', async () => {
-  const { time, answers, text, call } = practice({ sharing: true })
+test('a client who never read that their visit is cancelled is named after a holiday, whatever else was written', async () => {
+  const { time, answers, text } = practice()
   const cancelled = 'Your visit on January 5 is cancelled.'
   text(ANA, 0, { body: cancelled, status: 'rejected' })
   text(ANA, MINUTE, { body: 'A time on January 7 is free.', status: 'rejected', sender_id: SERVICE })
   text(ANA, 2 * MINUTE, { body: 'Your bill is ready.', status: 'scheduled' })
-  call(ANA, 3 * MINUTE, 'answered', 300)
   text(ANA, 4 * MINUTE, { body: 'Thanks for the form.' })
   time.now = NOON + 13 * DAY_MS
   const unreached = async () => (await answers.unreachedByTexts()).map(({ body }) => body)

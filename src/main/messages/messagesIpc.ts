@@ -1,6 +1,5 @@
 import { z } from 'zod'
 
-import { currentSub } from '#main/core/session/currentSession.ts'
 import { checked, optionalNumber, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { conversations, links, messages } from '#shared/ipcChannels/messages.ts'
 
@@ -13,7 +12,6 @@ const page = { limit: optionalNumber, offset: optionalNumber }
 const kept = strings('data_b64', 'mime', 'filename')
 const attached = strings('mime', 'filename').extend({ file: z.instanceof(Blob) })
 const several = z.array(z.string())
-const begun = strings('id', 'lineId').extend({ phones: several, at: z.number(), heardAt: z.number().optional() })
 
 const base64Of = async (file: Blob) => Buffer.from(await file.arrayBuffer()).toString('base64')
 
@@ -27,14 +25,7 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_GET: checked(conversation, ({ conversationId }) => messagesService.getConversation(conversationId)),
   CONVERSATIONS_MARK_READ: checked(
     conversation.extend({ until: optionalNumber, done: z.boolean().optional() }),
-    async ({ conversationId, until, done }) =>
-      messagesService.markConversationRead(conversationId, until, done ? null : ((await currentSub()) ?? '')),
-  ),
-  CONVERSATIONS_SET_ANSWERING: checked(z.object({ conversationId: z.string().nullable() }), ({ conversationId }) =>
-    messagesService.setAnswering(conversationId),
-  ),
-  CONVERSATIONS_MARK_UNREAD: checked(conversation, ({ conversationId }) =>
-    messagesService.markConversationUnread(conversationId),
+    ({ conversationId, until, done }) => messagesService.markConversationRead(conversationId, until, done),
   ),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: checked(ofLine, ({ lineId }) => messagesService.getLineUnread(lineId)),
@@ -72,8 +63,7 @@ export const messageHandlers: HandlersOf<{
     z.strictObject({ phones: several, since: z.number(), about: several.optional() }),
     ({ phones, since, about }) => messagesService.lastContactAt(phones, since, about),
   ),
-  MESSAGES_ANSWERED: checked(z.array(begun), (clients) => messagesService.answered(clients)),
-  MESSAGES_OPENED_SINCE: checked(z.number(), (time) => messagesService.openedSince(time)),
+  MESSAGES_STILL_OPEN: () => messagesService.stillOpenTexts(),
   MESSAGES_UNREACHED: () => messagesService.unreachedByTexts(),
   MESSAGES_TEXTS_DONE: checked(several, (ids) => messagesService.markTextsDone(ids)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),

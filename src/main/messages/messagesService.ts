@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 
 import { blockedChanged } from '#main/calls/blocked/blockedChanged.ts'
 import { blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
-import { followUps } from '#main/calls/feed/callFeedService.ts'
+import { followUps, repliesStore } from '#main/calls/feed/callFeedService.ts'
+import { GROUP_TEXT_MS } from '#main/calls/waiting/repliesStore.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { within } from '#main/core/async/within.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -30,12 +31,10 @@ import { onSignalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { newTextId } from '#main/lines/textIds.ts'
-import { conversationId } from '#shared/messages/messages.ts'
-import { FOUND_MS } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
-import { createAnswersStore, GROUP_TEXT_MS } from './answersStore.ts'
+import { createAnswersStore } from './answersStore.ts'
 import { createAttachments } from './attachments.ts'
 import { createConversationChanges } from './conversationChangesStore.ts'
 import { createRetryTexts } from './retryTextsCore.ts'
@@ -46,13 +45,7 @@ import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
-import {
-  createRefusedInGroup,
-  createSentNotice,
-  createTextNotices,
-  createUnsentNotice,
-  type UnsentText,
-} from './textNotices.ts'
+import { createRefusedInGroup, createSentNotice, createTextNotices, createUnsentNotice } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 import { createWrittenElsewhere } from './writtenElsewhere.ts'
@@ -91,23 +84,14 @@ const deps = {
 
 const tellOfUnsent = createUnsentNotice({ notify, nameOf: getContactName })
 
-async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: () => boolean): Promise<void> {
-  // Their clients still wait for an answer.
-  for (const { line_id, contact_phone, created_at } of texts) {
-    threadsStore.reopen(conversationId(line_id, contact_phone), created_at - FOUND_MS)
-    notifyStored({ type: 'sms', lineId: line_id })
-  }
-  await tellOfUnsent(practiceId, texts, isCurrent)
-}
-
 /** New texts are shown only once it is looked up who is blocked, and must not wait for a service that is silent. */
 const MOST_WAIT_MS = 1000
 
 const answers = createAnswers({
   store: createAnswersStore(getDb),
+  replies: repliesStore,
   followUps,
   whoIsBlocked: () => within(MOST_WAIT_MS, blockedNumbersService.whoIsBlocked()),
-  reopen: threadsStore.reopen,
   open: async (sealed) => {
     const practiceId = await currentPracticeId()
     return practiceId ? (await decryptField(practiceId, sealed)).toString() : ''
@@ -141,7 +125,7 @@ blockedChanged.add(() => void settleTexts().catch(warnOf(warn, 'texts_settle_fai
 
 const textFeed = createTextFeed({
   isPartOfGroupText: answers.isPartOfGroupText,
-  refused: leftUnsent,
+  refused: tellOfUnsent,
   refusedInGroup: createRefusedInGroup(tellOfUnsent, warn),
   fetchAgain: lineSyncService.fetchAgain,
   openedHere,
@@ -179,7 +163,7 @@ const retryTexts = createRetryTexts({
   changed: (lineId) => notifyStored({ type: 'sms', lineId }),
   filesLeftOut: (to, files) => push.toAll('MESSAGES_FILES_LEFT_OUT', { to, files }),
   sentLate: createSentNotice({ notify, nameOf: getContactName }, 'went out only now'),
-  leftUnsent,
+  leftUnsent: tellOfUnsent,
   readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
 })
 
@@ -197,14 +181,13 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   lastContactAt: answers.lastContactAt,
-  answered: answers.answered,
-  openedSince: answers.openedSince,
+  stillOpenTexts: answers.stillOpenTexts,
   unreachedByTexts: answers.unreachedByTexts,
   markTextsDone: answers.markTextsDone,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),
-  optOutHints: () => answers.stillOpen(feedStore.listOpenOptOuts()),
+  optOutHints: () => answers.openOptOuts(feedStore.listOpenOptOuts()),
   markOptOutHandled,
 }
 

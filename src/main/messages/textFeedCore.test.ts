@@ -5,8 +5,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
-import { keepSettled, openedAmong } from '#main/lines/feed/settledStore.ts'
-import { newTextId } from '#main/lines/textIds.ts'
+import { keepSettled, settledAmong } from '#main/lines/feed/settledStore.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswersStore } from './answersStore.ts'
@@ -31,7 +30,6 @@ function computer() {
   const told: unknown[] = []
   const notices: { title: string; body: string }[] = []
   const store = createTextFeedStore(getDb)
-  const session = { sub: 'sam' }
   const { processSmsMessages } = createTextFeed({
     store,
     ...createOpenSealed({ getKeypair: () => null, getAllKeypairs: () => pairs }),
@@ -40,8 +38,8 @@ function computer() {
     events: () => ({ textingConsent: (phone, meta) => void told.push(['consent', phone, meta]) }),
     notifyStored: () => {},
     fetchAgain: () => {},
-    openedHere: async (ids) => openedAmong(getDb(), ids, session.sub, NOON),
-    isPartOfGroupText: async (id) => id.startsWith('+'),
+    openedHere: (ids) => settledAmong(getDb(), ids, 'opened'),
+    isPartOfGroupText: (id) => id.startsWith('+'),
     refused: async (_practice, texts) => void told.push(['refused', ...texts.map((text) => text.contact_phone)]),
     refusedInGroup: createRefusedInGroup(
       createUnsentNotice({ notify: ({ title, body }) => notices.push({ title, body }), nameOf: async () => 'Maya' }),
@@ -94,12 +92,9 @@ function computer() {
       { practiceId: 'willow', announce, isCurrent: () => isCurrent },
     )
   const rows = createThreadsStore(getDb)
-  /** Everything of the practice goes, and the next person gets it again. */
-  const handOver = (sub: string) => {
-    getDb().exec('DELETE FROM messages; DELETE FROM conversations')
-    session.sub = sub
-  }
-  return { read, store, rows, told, notices, getDb, fields, handOver, leave: () => (isCurrent = false) }
+  /** Everything of the practice goes, and the next sign-in brings it again. */
+  const signOut = () => getDb().exec('DELETE FROM messages; DELETE FROM conversations')
+  return { read, store, rows, told, notices, getDb, fields, signOut, leave: () => (isCurrent = false) }
 }
 
 const fromMaya = { direction: 'inbound', from_number: MAYA, body: 'Can we talk?' }
@@ -210,55 +205,39 @@ test('a text that waited for the connection stands at the time at which the serv
   ])
 })
 
-test('a new computer stores texts of past years as read, but none that somebody marked as unread', async () => {
+test('a new computer stores texts of past years as read', async () => {
   const { read, rows, getDb } = computer()
   const [longAgo, lately] = [NOON - 15 * DAY_MS, NOON - 13 * DAY_MS]
   keepSettled(getDb(), 'l1', NOON, 'line')
-  keepSettled(getDb(), 'kept', NOON, 'keptUnread')
   await read([
     { id: 'old', text: fromMaya, at: longAgo },
-    { id: 'kept', text: { ...fromMaya, from_number: '+15035550143' }, at: longAgo },
     { id: 'recent', text: { ...fromMaya, from_number: '+15035550144' }, at: lately },
   ])
   const unread = rows.conversationsOfLine('l1').map((one) => [one.contact_phone, one.unread_count])
-  expect(Object.fromEntries(unread)).toEqual({ [MAYA]: 0, '+15035550143': 1, '+15035550144': 1 })
+  expect(Object.fromEntries(unread)).toEqual({ [MAYA]: 0, '+15035550144': 1 })
 })
 
 test.each([
-  { what: 'only opened', at: NOON, unread: { nora: 1, sam: 0 } },
-  { what: 'opened long ago', at: NOON - 15 * DAY_MS, unread: { nora: 0, sam: 0 } },
-  {
-    what: 'opened long after a call ended the wait of another',
-    at: NOON,
-    hasEarlier: true,
-    unread: { nora: 1, sam: 0 },
-  },
-  { what: 'opened and kept unread', at: NOON, isKept: true, unread: { nora: 1, sam: 1 } },
-  { what: 'kept unread before Nora opened it', at: NOON, isKept: true, next: 'nora', unread: { nora: 0, sam: 1 } },
-  { what: 'marked as done', at: NOON, openedBy: null, unread: { nora: 0, sam: 0 } },
-])(
-  'to whom a text is new on a shared computer that Sam $what',
-  async ({ at, hasEarlier, isKept, next, openedBy = 'sam', unread }) => {
-    const { read, rows, handOver, getDb } = computer()
-    const earlier = hasEarlier ? [{ id: 'm0', text: fromMaya, at: NOON - 60 * DAY_MS }] : []
-    const [id, texts] = [`l1::${MAYA}`, [...earlier, { id: 'm1', text: fromMaya, at }]]
-    await read(texts)
-    // The call was on a line that the next person isn't on.
-    createAnswersStore(getDb).markRead(earlier.map((text) => text.id))
-    rows.markRead(id, Infinity, NOON, openedBy)
-    if (isKept) rows.markUnread(id, 0, NOON)
-    if (next) rows.markRead(id, Infinity, NOON, next)
-    const found: Record<string, number | undefined> = {}
-    for (const sub of ['nora', 'sam']) {
-      handOver(sub)
-      await read(texts)
-      const answers = createAnswersStore(getDb)
-      answers.markRead(answers.readBefore('l1', 0, NOON - 14 * DAY_MS))
-      found[sub] = rows.conversation(id)?.unread_count
-    }
-    expect(found).toEqual(unread)
-  },
-)
+  { what: 'opened', isDone: false },
+  { what: 'marked as done', isDone: true },
+])('a text that was $what is still read after a sign-out, with whatever is older', async ({ isDone }) => {
+  const { read, rows, signOut, getDb } = computer()
+  const [id, texts] = [
+    `l1::${MAYA}`,
+    [
+      { id: 'm0', text: fromMaya, at: NOON - 1000 },
+      { id: 'm1', text: fromMaya },
+    ],
+  ]
+  await read(texts)
+  const answers = createAnswersStore(getDb)
+  answers.markRead(['m0'])
+  rows.markRead(id, Infinity, NOON, isDone)
+  signOut()
+  await read(texts)
+  answers.markRead(answers.readBefore('l1', 0))
+  expect(rows.conversation(id)?.unread_count).toBe(0)
+})
 
 test('texts join one conversation, whose number and newest time stay; a text read twice counts once', async () => {
   const { read, rows, getDb } = computer()
@@ -278,44 +257,6 @@ test('texts join one conversation, whose number and newest time stay; a text rea
   })
   const stored = getDb().prepare<[], Buffer>('SELECT body_enc FROM messages').pluck().all()
   expect(stored.filter((body) => body.includes('talk'))).toEqual([])
-})
-
-test.each([
-  { why: 'a client’s newest text', next: {}, unread: 1 },
-  { why: 'one that only an automatic text followed', next: { automatic: 'missed_call_text' }, unread: 1 },
-  { why: 'one that only a confirmation followed', next: { delivery_status: 'sent' }, sender: null, unread: 1 },
-  {
-    why: 'one that only news of a visit followed',
-    id: `sms_out_${newTextId(NOON + 60_000, false)}`,
-    next: { delivery_status: 'sent' },
-    unread: 1,
-  },
-  { why: 'one that somebody has answered', next: { delivery_status: 'sent' }, unread: 0 },
-  { why: 'an old one', next: {}, since: NOON, unread: 0 },
-])(
-  'whether $why can be marked as unread',
-  async ({ next, id: answer = 'm2', sender: sender_id = 'kivo:sam', since = 0, unread }) => {
-    const { read, rows } = computer()
-    const id = `l1::${MAYA}`
-    await read([{ id: 'm1', text: fromMaya }])
-    rows.markRead(id, Infinity, NOON)
-    if (Object.keys(next).length > 0)
-      await read([{ id: answer, text: { ...toMaya, sender_id }, meta: next, at: NOON + 60_000 }])
-    expect([rows.markUnread(id, since, NOON), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
-  },
-)
-
-test('a client waits again when Kivo ended in the middle of an answer', async () => {
-  const { read, rows } = computer()
-  const id = `l1::${MAYA}`
-  const unreadAfterStart = () => {
-    rows.markRead(id, Infinity, NOON)
-    rows.reopenInterrupted(0)
-    return rows.conversation(id)?.unread_count
-  }
-  await read([{ id: 'm1', text: fromMaya }])
-  rows.setAnswering(id)
-  expect([unreadAfterStart(), unreadAfterStart()]).toEqual([1, 0])
 })
 
 test('senders without a number don’t share a conversation', async () => {

@@ -1,16 +1,15 @@
+import { SERVICE } from '#main/calls/waiting/repliesStore.ts'
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { FeedContext, StillOpen } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed, SealedItem } from '#main/lines/feed/openSealed.ts'
-import type { WasOpened } from '#main/lines/feed/settledStore.ts'
 import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
 import { senderKey } from '#shared/clients/phone.ts'
 import { conversationId } from '#shared/messages/messages.ts'
 import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
-import { SERVICE } from './answersStore.ts'
 import { optOutHint } from './optOutHints.ts'
 import type { FeedText, StoredText, TextFeedStore } from './textFeedStore.ts'
 import type { createSentNotice, TextNotice, UnsentText } from './textNotices.ts'
@@ -33,9 +32,9 @@ export interface TextFeedDeps {
   refused: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => Promise<void>
   /** The same for those of a group text, which come one after the other. */
   refusedInGroup: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => void
-  isPartOfGroupText: (id: string) => Promise<boolean>
+  isPartOfGroupText: (id: string) => boolean
   fetchAgain: (lineId: string, envelopeId: string) => void
-  openedHere: (ids: string[]) => Promise<WasOpened>
+  openedHere: (ids: string[]) => Set<string>
   /** The service's time. */
   now: () => number
   warn: LogEvent
@@ -101,9 +100,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       }
     }
     const inputs = opened.map(({ input }) => input)
-    const wasOpened = await deps.openedHere(inputs.map(({ id }) => id))
-    if (!context.isCurrent()) return stillOpen
-    for (const input of inputs) if (wasOpened(input.id, input.arrivedAt)) input.status = 'read'
+    const openedHere = deps.openedHere(inputs.map(({ id }) => id))
+    for (const input of inputs) if (openedHere.has(input.id)) input.status = 'read'
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
     // A carrier refused these before this computer was on again.
@@ -124,9 +122,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     texts: (UnsentText & Pick<StoredText, 'id'>)[],
     { practiceId, isCurrent }: FeedContext,
   ): Promise<void> {
-    const ofGroups = await Promise.all(texts.map(({ id }) => deps.isPartOfGroupText(id)))
-    const alone = texts.filter((_text, index) => !ofGroups[index])
-    const inGroups = texts.filter((_text, index) => ofGroups[index])
+    const inGroups = texts.filter(({ id }) => deps.isPartOfGroupText(id))
+    const alone = texts.filter((text) => !inGroups.includes(text))
     if (inGroups.length > 0) deps.refusedInGroup(practiceId, inGroups, isCurrent)
     if (alone.length > 0) await deps.refused(practiceId, alone, isCurrent)
   }

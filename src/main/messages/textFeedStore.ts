@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
-import { forgetSettled, isSettled, keepSettled, knownSince, settledAmong } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, isSettled, keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages/messages.ts'
 import { FOUND_MS } from '#shared/messages/waiting.ts'
 
@@ -127,9 +127,7 @@ export function createTextFeedStore(getDb: () => Database) {
         const ids = texts.map((text) => text.id)
         const known = new Set(statements().areStored.all(JSON.stringify(ids)))
         const foundBefore = knownSince(db, texts[0]?.lineId ?? '') - FOUND_MS
-        const keptUnread = texts.some(({ arrivedAt }) => arrivedAt < foundBefore) && settledAmong(db, ids, 'keptUnread')
-        const isFound = ({ id, status, arrivedAt }: FeedText) =>
-          status === 'new' && arrivedAt < foundBefore && !(keptUnread && keptUnread.has(id))
+        const isFound = ({ status, arrivedAt }: FeedText) => status === 'new' && arrivedAt < foundBefore
         return texts.filter((text) => !known.has(text.id) && store(text, isFound(text)))
       }),
     )

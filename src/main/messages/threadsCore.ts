@@ -16,7 +16,6 @@ import {
   type ListedConversation,
   type MediaItem,
 } from '#shared/messages/messages.ts'
-import { FOUND_MS } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -79,8 +78,6 @@ export function createThreads({
 
   async function conversationChanges(cursor: ConversationCursor | null): Promise<ConversationChanges> {
     const practiceId = await requirePractice()
-    // The screens have just started, and what was being written before is lost.
-    if (!cursor) store.reopenInterrupted(now() - FOUND_MS)
     const { ids, ...position } = changes.changedSince(practiceId, cursor, CHANGES_AT_ONCE)
     const changed: ListedConversation[] = []
     for (let from = 0; from < ids.length; from += PREVIEWS_PER_STEP) {
@@ -93,11 +90,7 @@ export function createThreads({
           ...conversation,
           preview: body_enc && { body: await previewOf(practiceId, body_enc), direction, status, automatic },
           unread_texts: await Promise.all(
-            unread.map(async ({ body_enc, at, opts_out }) => ({
-              body: await previewOf(practiceId, body_enc),
-              at,
-              opts_out: opts_out === 1,
-            })),
+            unread.map(async ({ body_enc, at }) => ({ body: await previewOf(practiceId, body_enc), at })),
           ),
         })
       }
@@ -175,15 +168,13 @@ export function createThreads({
   }
 
   /** Up to a text that was shown: one may have come since. Returns how many were unread. The receipt goes out by itself. */
-  function markConversationRead(conversationId: string, until = Infinity, openedBy: string | null = null): number {
-    const { ids, lineId } = store.markRead(conversationId, until, now(), openedBy)
+  function markConversationRead(conversationId: string, until = Infinity, isDone = false): number {
+    const { ids, lineId } = store.markRead(conversationId, until, now(), isDone)
     if (ids.length === 0 || !lineId) return 0
     const call = { method: 'POST', body: { envelope_ids: ids } }
     request(linePath(lineId, '/messages/mark-read'), call).catch(() => {})
     return ids.length
   }
-
-  const markConversationUnread = (conversationId: string) => store.markUnread(conversationId, now() - FOUND_MS, now())
 
   async function getTotalUnread(): Promise<number> {
     const practiceId = await practice()
@@ -201,8 +192,6 @@ export function createThreads({
     listScheduled,
     countMessages: store.count,
     markConversationRead,
-    markConversationUnread,
-    setAnswering: store.setAnswering,
     getTotalUnread,
     getLineUnread: store.unreadOfLine,
   }

@@ -1,18 +1,14 @@
 import type { Database } from 'better-sqlite3'
 
-import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
-import { forgetOpened, forgetSettled, isSettled, keepOpened, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import {
   SAID,
   type ConversationPreview,
   type ConversationRecord,
   type MessageStatus,
 } from '#shared/messages/messages.ts'
-import { DAY_MS } from '#shared/time/day.ts'
 
-import { isReply } from './answersStore.ts'
 import type { StoredStatus } from './textRules.ts'
 
 /** A text as it is stored, with its words sealed. */
@@ -74,7 +70,6 @@ const INDEXES = `
 
 /** Clients’ texts as the screens ask for them, and what becomes of those that are sent from here. */
 export function createThreadsStore(getDb: () => Database) {
-  const meta = createMetaStore(getDb)
   const indexed = perConnection(getDb, (db) => db.exec(INDEXES))
 
   const conversationsWhere = (condition: string, value: string): ConversationRecord[] =>
@@ -99,13 +94,13 @@ export function createThreadsStore(getDb: () => Database) {
       )
       .all(JSON.stringify(ids), practiceId)
 
-  /** The newest last. Those that opt out of texts come before any other. */
+  /** The newest last. */
   const unreadTexts = (conversationId: string, limit: number) =>
     getDb()
-      .prepare<[string, number], { body_enc: Buffer; at: number; opts_out: 0 | 1 }>(
-        `SELECT body_enc, created_at AS at, opt_out IS NOT NULL AS opts_out FROM messages
+      .prepare<[string, number], { body_enc: Buffer; at: number }>(
+        `SELECT body_enc, created_at AS at FROM messages
          WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new'
-         ORDER BY opts_out, created_at DESC, rowid DESC LIMIT ?`,
+         ORDER BY created_at DESC, rowid DESC LIMIT ?`,
       )
       .all(conversationId, limit)
       .toReversed()
@@ -139,71 +134,20 @@ export function createThreadsStore(getDb: () => Database) {
       .pluck()
       .get(conversationId) ?? null
 
-  /** Marks the texts up to a time, for everybody unless they were only opened. Returns the ids of the unread, and their line. */
-  function markRead(conversationId: string, until: number, now: number, openedBy: string | null = null) {
+  /** Marks the texts up to a time. Returns the ids of the unread, and their line. */
+  function markRead(conversationId: string, until: number, now: number, isDone: boolean) {
     const db = getDb()
     return db.transaction(() => {
-      const texts = db
-        .prepare<[string, number], { id: string; at: number }>(
+      const ids = db
+        .prepare<[string, number], string>(
           `UPDATE messages SET status = 'read' WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new'
-             AND created_at <= ? RETURNING id, created_at AS at`,
+             AND created_at <= ? RETURNING id`,
         )
+        .pluck()
         .all(conversationId, until)
-        .toSorted((one, other) => other.at - one.at)
-      const ids = texts.map(({ id }) => id)
-      if (openedBy !== null) keepOpened(db, ids, openedBy, now)
-      // Whatever is older counts as read with it.
-      else if (ids[0]) keepSettled(db, ids[0], now)
-      for (const id of ids) forgetSettled(db, id, 'keptUnread')
+      for (const id of ids) keepSettled(db, id, now, isDone ? 'item' : 'opened')
       return { ids, lineId: countUnread(conversationId) }
     })()
-  }
-
-  /**
-   * The newest text waits again, until somebody deals with it, unless it is older, or the practice’s own. What the client wrote
-   * shortly before waits with it: "can you send the invoice" must not stand alone. Returns the newest’s id.
-   */
-  const reopen = (conversationId: string, since: number): string | null =>
-    getDb().transaction(() => {
-      const [newest, ...before] = getDb()
-        .prepare<[string], { id: string; at: number; isFromClient: number; status: MessageStatus; isDone: number }>(
-          `SELECT id, created_at AS at, direction = 'inbound' AS isFromClient, status,
-             ${isSettled('item', 'messages.id')} OR ${isSettled('handled', 'messages.id')} AS isDone
-           FROM messages WHERE conversation_id = ? AND (direction = 'inbound' OR ${isReply('messages')})
-           ORDER BY created_at DESC, rowid DESC LIMIT 10`,
-        )
-        .all(conversationId)
-      if (!newest?.isFromClient || newest.status !== 'read' || newest.at <= since) return null
-      const end = before.findIndex(({ at, isFromClient, isDone }) => !isFromClient || isDone || at < newest.at - DAY_MS)
-      const ids = [newest, ...before.slice(0, end < 0 ? before.length : end)].map(({ id }) => id)
-      for (const id of ids) getDb().prepare(`UPDATE messages SET status = 'new' WHERE id = ?`).run(id)
-      forgetSettled(getDb(), newest.id)
-      forgetOpened(getDb(), newest.id)
-      countUnread(conversationId)
-      return newest.id
-    })()
-
-  /**
-   * The same when an answer is left unfinished. Only what follows then marks the newest as read; a talk may have settled what
-   * came before it.
-   */
-  function markUnread(conversationId: string, since: number, now: number): boolean {
-    const text = reopen(conversationId, since)
-    if (text) keepSettled(getDb(), text, now, 'keptUnread')
-    return text !== null
-  }
-
-  function setAnswering(conversationId: string | null): void {
-    if (conversationId === null) meta.delete(ANSWERING_META_KEY)
-    else meta.set(ANSWERING_META_KEY, conversationId)
-  }
-
-  /** In the conversation in which somebody was writing when Kivo ended, the client waits again. */
-  function reopenInterrupted(since: number): void {
-    const conversationId = meta.get(ANSWERING_META_KEY)
-    if (conversationId === null) return
-    reopen(conversationId, since)
-    setAnswering(null)
   }
 
   const unread = (condition: string, value: string): number =>
@@ -307,10 +251,6 @@ export function createThreadsStore(getDb: () => Database) {
         .pluck()
         .get(messageId),
     markRead,
-    markUnread,
-    reopen,
-    setAnswering,
-    reopenInterrupted,
     unreadOfLine: (lineId: string) => unread('c.line_id = ?', lineId),
     unreadOfPractice: (practiceId: string) => unread('l.practice_id = ?', practiceId),
     addPending,

@@ -1,9 +1,6 @@
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { ContactPayload } from '#shared/clients/contacts.ts'
-import { mayBeNamed } from '#shared/clients/nameSearch.ts'
-import { samePhone } from '#shared/clients/phone.ts'
 import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/messages/webChat.ts'
 import {
   errorCodeIn,
@@ -106,24 +103,10 @@ export interface ChatbotDeps {
   settle: (id: string, mark: VisitorMark) => void
   unsettle: (id: string) => void
   standings: () => Promise<Pick<Standings, 'ofCallback'>>
-  /** Everybody in Contacts with the visitor's phone or email address. */
-  clientsOf: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<ContactPayload[]>
 }
 
-/**
- * When somebody at the practice last said in Contacts that the client was contacted; 0 for never. Kivo sees no emails, and no
- * calls from other phones.
- */
-const contactedAt = (clients: readonly ContactPayload[]): number =>
-  Math.max(
-    0,
-    ...clients
-      .filter(({ status, status_source }) => status !== 'new' && status_source === 'person')
-      .map(({ status_changed_at }) => Date.parse(status_changed_at)),
-  )
-
 /** The chat on the practice's website: its settings, and what visitors wrote. Only marks are stored here. */
-export function createChatbotCore({ request, settledAmong, settle, unsettle, standings, clientsOf }: ChatbotDeps) {
+export function createChatbotCore({ request, settledAmong, settle, unsettle, standings }: ChatbotDeps) {
   async function readList<T>(
     path: string,
     fallback: string,
@@ -153,27 +136,13 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, sta
     const ids = contacts.map(({ id }) => id)
     const [done, looked] = [settledAmong(ids, 'item'), settledAmong(ids, 'looked')]
     const { ofCallback } = await standings()
-    return Promise.all(
-      contacts.map(async (contact) => {
-        const { id, phone: callerPhone, created_at } = contact
-        const createdAt = Date.parse(created_at)
-        const clients = await clientsOf(contact)
-        // Visitors may leave the phone of a relative, whose own calls and status say nothing about them.
-        const isVisitor = (client: ContactPayload) => mayBeNamed(client, contact.visitor_name)
-        const isOthersPhone = clients.some(
-          (client) => !isVisitor(client) && client.phones.some((phone) => samePhone(phone, callerPhone)),
-        )
-        const doneAt = done.has(id) ? createdAt : null
-        const { waits } = ofCallback({ lineId: '', callerPhone, createdAt, doneAt, isOthersPhone })
-        const is_new = waits && !looked.has(id)
-        // What nobody here has read waits, whatever a colleague changes about a client of long standing.
-        return {
-          ...contact,
-          is_new,
-          is_open: is_new || (waits && !(contactedAt(clients.filter(isVisitor)) > createdAt)),
-        }
-      }),
-    )
+    return contacts.map((contact) => {
+      const { id, phone: callerPhone, created_at } = contact
+      const createdAt = Date.parse(created_at)
+      const doneAt = done.has(id) ? createdAt : null
+      const { waits } = ofCallback({ lineId: '', callerPhone, createdAt, doneAt })
+      return { ...contact, is_new: waits && !looked.has(id), is_open: waits }
+    })
   }
 
   return {

@@ -6,7 +6,6 @@ import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { defaultScreeningConfig } from '#shared/calls/callScreening.ts'
-import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 import { createAiPanel } from './aiPanelCore.ts'
 import { createCallScreening } from './callScreeningCore.ts'
@@ -92,12 +91,11 @@ test.each([
     settle: () => {},
     unsettle: () => {},
     standings: createTestStandings(createTestDatabase().getDb, () => 0).standings,
-    clientsOf: async () => [],
   })
   await expect(chat.updateConfig({ enabled: true })).rejects.toThrow(says)
 })
 
-test('a visitor waits until somebody has read them, and has talked with them, is done or has marked them as contacted', async () => {
+test('a visitor waits until somebody has talked with them or is done, and is new until somebody has looked', async () => {
   const left = (id: string, created_at = '2026-12-20', more = {}) => ({
     id,
     created_at,
@@ -106,21 +104,12 @@ test('a visitor waits until somebody has read them, and has talked with them, is
   })
   const phone = '+15035550142'
   const rows = [
-    left('unread'),
+    left('new'),
     left('read'),
-    left('emailed'),
     left('done'),
     left('old', '2026-11-01'),
-    left('talked', undefined, { phone, visitor_name: 'Anna' }),
-    left('her son', undefined, { phone, visitor_name: 'Ben Reyes' }),
+    left('talked', undefined, { phone }),
   ]
-  const contacted = {
-    status: 'active',
-    status_source: 'person',
-    status_changed_at: '2026-12-21',
-    phones: [] as string[],
-  }
-  const anna = { ...contacted, first_name: 'Anna', last_name: 'Reyes', phones: [phone] }
   const { getDb } = createTestDatabase()
   const talk = { line_id: 'l', direction: 'outbound', from_number: '', to_number: phone, outcome: 'answered' } as const
   createCallsStore(getDb).saveCall({ ...talk, id: 'talk', duration_s: 180, created_at: Date.parse('2026-12-21') })
@@ -131,21 +120,18 @@ test('a visitor waits until somebody has read them, and has talked with them, is
     settle: (id, mark) => void settled.add(`${mark} ${id}`),
     unsettle: (id) => void settled.delete(`item ${id}`),
     standings: createTestStandings(getDb, () => Date.parse('2026-12-28')).standings,
-    clientsOf: async (visitor) =>
-      (visitor.phone
-        ? [anna]
-        : visitor.email?.startsWith('read')
-          ? []
-          : [{ ...contacted, first_name: '', last_name: '' }]) as PersonRecord[],
   })
-  chat.markContactsSeen(['read', 'emailed', 'her son'])
-  const waiting = async () => (await chat.getContacts()).filter(({ is_open }) => is_open).map(({ id }) => id)
-  expect(await waiting()).toEqual(['unread', 'read', 'her son'])
+  chat.markContactsSeen(['read'])
+  const waiting = async () =>
+    (await chat.getContacts()).flatMap(({ id, is_open, is_new }) => (is_open ? [[id, is_new]] : []))
+  expect(await waiting()).toEqual([
+    ['new', true],
+    ['read', false],
+  ])
   chat.markContactDone('read', true)
-  chat.markContactDone('her son', true)
-  expect(await waiting()).toEqual(['unread'])
+  expect(await waiting()).toEqual([['new', true]])
   chat.markContactDone('read', false)
-  expect(await waiting()).toEqual(['unread', 'read'])
+  expect(await waiting()).toHaveLength(2)
 })
 
 const granted = gives({ upload_url: 'https://storage.example/1', gcs_path: 'a' })

@@ -21,7 +21,7 @@ export const TODAY_RELOADS: LiveOptions = {
 export const callsReadAt = storedValue('kivo.today.loadedAt', numberOrNull)
 
 /** The same for calls and voicemails: a call whose voicemail isn't among them would look like one without any. */
-const RECENT_CALLS = { limit: 500, withWaiting: true, withBegun: true }
+const RECENT_CALLS = { limit: 500, withWaiting: true, withOpen: true }
 
 async function readCalls() {
   const isCurrent = sameSession()

@@ -27,12 +27,9 @@ export type FollowUp =
   | 'done'
   /** Somebody talked with the client for two minutes, or for five if the call was forwarded. */
   | 'talk'
-  /**
-   * An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. Also a talk
-   * that may have been with a colleague who isn't on the line that the client had turned to.
-   */
+  /** An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. */
   | 'shortCall'
-  /** A text that a person wrote to this client alone, after the client's. */
+  /** An answer that a person wrote. */
   | 'reply'
   /** It was heard or read on this computer. */
   | 'opened'

@@ -25,7 +25,7 @@ interface Page {
 interface WithWaiting {
   withWaiting?: boolean
   /** Also callers whose voicemail was heard, or who were called back, perhaps in vain. */
-  withBegun?: boolean
+  withOpen?: boolean
 }
 
 export type RecordingAnswer = { ok: true; voicemailId: string } | { ok: false }

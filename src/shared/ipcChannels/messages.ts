@@ -10,7 +10,6 @@ import type {
 } from '#shared/messages/bulkTexts.ts'
 import type {
   AttachedFile,
-  BegunClient,
   CancelAnswer,
   CancelledTexts,
   ConversationChanges,
@@ -40,18 +39,12 @@ import { asGiven, call, payloadOnly, push } from './define.ts'
 export const conversations = {
   listAll: call('CONVERSATIONS_LIST_ALL').gives<ConversationRecord[]>(),
   get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })).gives<ConversationRecord | null>(),
-  /** To have opened a text settles it for that person alone, and `done` for everybody who uses this computer. */
+  /** Texts that were only opened, rather than `done`, are "Still open". */
   markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string, until?: number, done?: boolean) => ({
     conversationId,
     until,
     done,
   })).gives<number>(),
-  /** While an answer is being written, so that the client waits again if it is interrupted. Null once it isn't. */
-  setAnswering: call('CONVERSATIONS_SET_ANSWERING', (conversationId: string | null) => ({
-    conversationId,
-  })).gives<void>(),
-  /** The newest text, if nobody has answered it yet. */
-  markUnread: call('CONVERSATIONS_MARK_UNREAD', (conversationId: string) => ({ conversationId })).gives<boolean>(),
   /** The list with its previews, as far as it changed after the cursor. */
   changes: call('CONVERSATIONS_CHANGES', (cursor: ConversationCursor | null) => ({
     cursor,
@@ -101,9 +94,8 @@ export const messages = {
     since,
     about,
   })).gives<Record<string, number>>(),
-  /** By id, whether a text has answered them. */
-  answered: call('MESSAGES_ANSWERED', asGiven<BegunClient[]>).gives<Record<string, boolean>>(),
-  openedSince: call('MESSAGES_OPENED_SINCE', asGiven<number>).gives<OpenedText[]>(),
+  /** What somebody has read here, and nobody answered. Oldest first. */
+  stillOpen: call('MESSAGES_STILL_OPEN').gives<OpenedText[]>(),
   /** Oldest first. */
   unreachedByTexts: call('MESSAGES_UNREACHED').gives<UnreachedByText[]>(),
   markTextsDone: call('MESSAGES_TEXTS_DONE', asGiven<string[]>).gives<void>(),
@@ -167,8 +159,6 @@ export const secureChat = {
     sessionId,
     until,
   })).gives<number>(),
-  /** The newest message, if nobody has answered it yet. */
-  markUnread: call('SECURE_CHAT_MARK_UNREAD', (sessionId: string) => ({ sessionId })).gives<boolean>(),
   sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (inviteUrl: string) => ({ inviteUrl })).gives<SecureChatAnswer>(),
   getImage: call('SECURE_CHAT_GET_IMAGE', (sessionId: string, messageId: string) => ({
     sessionId,

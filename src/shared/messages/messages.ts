@@ -125,13 +125,12 @@ export interface ConversationPreview {
 export interface UnreadText {
   body: string
   at: number
-  opts_out: boolean
 }
 
 /** A conversation with its newest text, if it has one. */
 export interface ListedConversation extends ConversationRecord {
   preview: ConversationPreview | null
-  /** The client's newest unread texts, the newest last. A word that only opts out of texts gives way to any other. */
+  /** The client's newest unread texts, the newest last. */
   unread_texts: readonly UnreadText[]
   /** When the oldest unread text came. */
   unread_since: number | null
@@ -155,26 +154,13 @@ export interface UnreachedByText {
   times?: number[]
 }
 
-/** A client whose voicemail was heard or text read, or who was called back in vain. */
-export interface BegunClient {
-  /** Of the call or the text. */
-  id: string
-  lineId: string
-  /** Theirs, also those they have had since. */
-  phones: string[]
-  at: number
-  /** Of a voicemail that was heard. */
-  heardAt?: number | undefined
-}
-
-/** A client's newest text, if somebody has read it, and nobody answered. */
+/** A client's text that somebody has read, and nobody answered. A photo may come without words. */
 export interface OpenedText {
   id: string
   line_id: string
   phone: string
-  /** Those that need an answer, the newest last. A photo may come without words. */
-  texts: { body: string; at: number }[]
-  created_at: number
+  body: string
+  at: number
 }
 
 /** Where a reader of `ConversationChanges` left off. */

@@ -79,26 +79,9 @@ export const ABOUT_VISITS: readonly (GroupMoment | undefined)[] = [
   'session_update',
 ]
 
-/** What the templates say between their placeholders, where it is long enough that nobody else writes just that. */
-const PHRASES = MOMENTS.flatMap(({ template }) => template.split(/\{\w+\}|\[.*?\]/))
-  .map((phrase) => phrase.trim())
-  .filter((phrase) => phrase.split(' ').length > 4)
-
-/** How reminders begin that somebody sends by hand, after the client's name. */
-const REMINDERS = [
-  ', this is a reminder about your appointment',
-  ', just a reminder about your appointment',
-  ', thank you for your session with',
-]
-
-const CANCELLED = ': your visit on '
-
 /** Tells a single client that the practice cancels their visit. */
-export const cancelledText = (practice: string, hour: string): string => `${practice}${CANCELLED}${hour} is cancelled.`
-
-/** Whether a text has the words of a group text, a reminder or a cancellation, also if it went to a single client. */
-export const hasTemplateWords = (body: string): boolean =>
-  [...PHRASES, ...REMINDERS, CANCELLED].some((phrase) => body.includes(phrase))
+export const cancelledText = (practice: string, hour: string): string =>
+  `${practice}: your visit on ${hour} is cancelled.`
 
 export function showsNoPromotionsNote(moment: GroupMoment): boolean {
   return moment === 'other' || moment === 'practice_update' || moment === 'openings'

@@ -35,11 +35,6 @@ export interface SecureChatSession {
    * chat ended before the client read it.
    */
   unanswered: { id: string; at: number; readAt: number; answerUnread: boolean } | null
-  /**
-   * The practice has only promised an answer in it, or it ended before the client came, and nobody needs to be told that any more.
-   * Nothing of the client waits there, but what led to the chat may.
-   */
-  led_nowhere: boolean
 }
 
 export type SecureDirection = 'patient' | 'provider'

@@ -1,5 +1,4 @@
-// Who still waits for the practice. Whatever lists, counts or announces clients who wait, on the screens and in the main
-// process, goes by this table.
+// Who still waits for the practice, and until when. "Need you", "Still open", the counts and the notices go by this table.
 import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
 import { kindOf } from '#shared/calls/callKind.ts'
 import { DAY_MS } from '#shared/time/day.ts'
@@ -9,7 +8,9 @@ interface Rule {
   endedBy: readonly FollowUp[]
   /** After so many days nobody is expected to deal with it any more. */
   days: number
-  /** Whether a call ends it when several clients have the phone: any of them may have been on it. */
+  /** On another line, a talk may have been about a bill. */
+  needsSameLine?: boolean
+  /** A call ends it even if several contacts have the number, and any of them may have been on the phone. */
   endedOnSharedPhone?: boolean
 }
 
@@ -18,7 +19,7 @@ export const WAITING_DAYS = 35
 
 const RULES = {
   /** May be in a crisis. Longer than others, but not for ever: old ones must not bury the one of tonight. */
-  crisis: { endedBy: ['done', 'talk'], days: 90 },
+  crisis: { endedBy: ['done'], days: 90 },
   /** Wants to be called back. */
   callback: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
   /** Replied "Cancel", and may have meant a visit. */
@@ -26,38 +27,43 @@ const RULES = {
   /** Didn't get what the practice wrote, or wrote something that can't be read here yet. */
   unreached: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
   /** Left a voicemail. */
-  voicemail: { endedBy: ['done', 'talk', 'opened'], days: WAITING_DAYS },
-  /** Wrote a text. */
-  text: { endedBy: ['done', 'talk', 'reply', 'opened'], days: Infinity },
+  voicemail: { endedBy: ['done', 'talk', 'reply', 'opened'], days: WAITING_DAYS, needsSameLine: true },
+  /** Wrote a text or in a secure chat. */
+  text: { endedBy: ['done', 'talk', 'reply', 'opened'], days: Infinity, needsSameLine: true },
   /** Rang in vain. */
-  missed: { endedBy: ['done', 'talk', 'shortCall', 'unanswered'], days: WAITING_DAYS, endedOnSharedPhone: true },
+  missed: {
+    endedBy: ['done', 'talk', 'shortCall', 'reply', 'unanswered'],
+    days: WAITING_DAYS,
+    endedOnSharedPhone: true,
+  },
 } satisfies Record<string, Rule>
 
 export type Wish = keyof typeof RULES
+
+/** Whoever was only read, heard or called back in vain is "Still open". */
+export const isStillOpen = (ended: FollowUp | null): boolean => ended === 'opened' || ended === 'unanswered'
+
+/** So long after they were read, heard or called back in vain. */
+export const STILL_OPEN_MS = 14 * DAY_MS
 
 /** What a new computer finds that is older than this counts as dealt with, but no crisis. */
 export const FOUND_MS = 14 * DAY_MS
 
 /** A shorter call may have reached a mailbox. */
-export const TALK_S = 120
+const TALK_S = 120
 /**
  * Of a call that was forwarded to a mobile: its mailbox may have picked up, and takes a message of some minutes. The AI
  * receptionist's own minutes count too, before it puts a client through.
  */
 const FORWARDED_TALK_S = 300
 
-/** A call that followed. On a shared phone, any of several clients may have been on it. */
+/** A call that followed. */
 export interface CallSince {
   was: FollowUp
+  lineId: string
+  /** Several contacts have the number. */
   onSharedPhone: boolean
 }
-
-/**
- * Whether a call from the practice may have reached nobody, or only a mailbox. Then a text that somebody had opened before it
- * still waits.
- */
-export const wasInVain = ({ was, outbound }: { was: FollowUp; outbound: boolean }): boolean =>
-  outbound && (was === 'unanswered' || was === 'shortCall')
 
 const THANKS =
   /(?:thanks?(?: you)?|thx|ty)(?: so much| very much| a lot| again)?(?: for (?:letting me know|the (?:\w+ )?(?:reply|response|reminder|update|info)))?/
@@ -86,11 +92,17 @@ export const isArrival = (body: string): boolean => ARRIVAL.test(body.trim())
 /** Whether "Perfect" after it may agree to something, such as a time that nobody has booked yet. */
 export const isQuestion = (body: string): boolean => /\?(?:\s|$)/.test(body)
 
-/** The strongest of these that ends the wait; null while the client still waits. */
-export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
-  const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]
-  const ofCalls = calls.flatMap(({ was, onSharedPhone }) => (onSharedPhone && !endedOnSharedPhone ? [] : was))
-  return endedBy.find((one) => marks.includes(one) || ofCalls.includes(one)) ?? null
+/** The strongest of these that ends the wait; null while the client still waits. They had turned to that line. */
+export function endOf(
+  wish: Wish,
+  lineId: string,
+  calls: readonly CallSince[],
+  marks: readonly FollowUp[] = [],
+): FollowUp | null {
+  const { endedBy, needsSameLine = false, endedOnSharedPhone = false }: Rule = RULES[wish]
+  const ends = (call: CallSince) =>
+    (endedOnSharedPhone || !call.onSharedPhone) && (!needsSameLine || call.lineId === lineId)
+  return endedBy.find((one) => marks.includes(one) || calls.some((call) => call.was === one && ends(call))) ?? null
 }
 
 /**

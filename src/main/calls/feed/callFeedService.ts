@@ -3,24 +3,22 @@ import { blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
 import { mergeLocalCallDuplicates } from '#main/calls/history/callMergeStore.ts'
 import { createFollowUps } from '#main/calls/waiting/followUpsCore.ts'
 import { createLaterCallsStore } from '#main/calls/waiting/laterCallsStore.ts'
+import { createRepliesStore } from '#main/calls/waiting/repliesStore.ts'
 import { createStandings } from '#main/calls/waiting/standingsCore.ts'
 import { contactLookups } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
-import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
+import { contactEvents } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
-import { namesOf } from '#main/lines/lineMembers.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
@@ -33,7 +31,6 @@ import { createCallsStore } from './callsStore.ts'
 
 export const callsStore = createCallsStore(getDb)
 export const callbacksStore = createCallbacksStore(getDb)
-const linesStore = createLinesStore(getDb)
 
 export function mergeLocalCalls(lineId?: string): void {
   for (const [direction, count] of Object.entries(mergeLocalCallDuplicates(getDb())))
@@ -49,20 +46,12 @@ async function callerName(practiceId: string, phone: string, at: number): Promis
 /** The calls that followed when a client had turned to the practice. */
 export const followUps = createFollowUps({
   laterCalls: createLaterCallsStore(getDb),
-  clients: () =>
-    contactLookups.clients().catch(() => (phone: string) => ({ id: null, phones: [phone], isShared: true })),
-  colleagues: async () => {
-    const me = namesOf(await getActiveSession.run().catch(() => null)) ?? []
-    // Read once, as a list of calls asks for each of them.
-    const people = new Map(currentLineIds().map((id) => [id, linesStore.members(id).map(({ user_id }) => user_id)]))
-    return (lineId) => {
-      const onLine = people.get(lineId) ?? []
-      return onLine.length > 0 ? onLine.filter((one) => !me.includes(one)) : null
-    }
-  },
+  clients: () => contactLookups.clients().catch(() => () => ({ id: null, isShared: true })),
 })
+export const repliesStore = createRepliesStore(getDb)
 export const standings = createStandings({
   followUps,
+  replies: repliesStore,
   callbacks: callbacksStore,
   knownBlocked: blockedNumbersService.knownBlocked,
   knownSince: (lineId) => knownSince(getDb(), lineId),

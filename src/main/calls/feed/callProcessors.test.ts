@@ -147,7 +147,7 @@ test('a possible crisis is announced when it begins and when it leaves the calle
     envelope_id: 'd',
     created_at: new Date(500).toISOString(),
     ...caller,
-    meta: { outcome: 'crisis_988' },
+    meta: { outcome: 'missed' },
   })
   const voicemail = (envelope_id: string, at: number, duration_s: number) =>
     feed('voicemail', {

@@ -67,22 +67,6 @@ export function createCallbacksStore(getDb: () => Database) {
         .map(withAreaCode),
     get: (id: string): CallbackRow | null =>
       getDb().prepare<[string], CallbackRow>(`SELECT ${COLUMNS} FROM callback_requests WHERE id = ?`).get(id) ?? null,
-    /** The numbers from which somebody called who asked to be called back at this one. */
-    askedFrom: (callerPhone: string): string[] =>
-      getDb()
-        .prepare<[string], string>(
-          `SELECT DISTINCT from_number FROM callback_requests JOIN calls ON calls.id = call_id WHERE caller_phone = ?`,
-        )
-        .pluck()
-        .all(callerPhone),
-    /** Where somebody had asked to be called back who then called from this number, and when. */
-    askedBefore: (calledFrom: string, before: number): { phone: string; at: number }[] =>
-      getDb()
-        .prepare<[string, number], { phone: string; at: number }>(
-          `SELECT caller_phone AS phone, calls.created_at AS at FROM callback_requests JOIN calls ON calls.id = call_id
-           WHERE nullif(from_number, '') = ? AND calls.created_at < ? AND caller_phone IS NOT NULL`,
-        )
-        .all(calledFrom, before),
     /** One for each call: the newest that is open, else the newest. */
     callbacksForCalls(callIds: string[]): Map<string, CallbackRow> {
       const found = new Map<string, CallbackRow>()

@@ -151,7 +151,7 @@ test('callers who still wait are listed however many called since, a possible cr
   expect(await ids({})).toEqual(['answered 4', 'crisis_988 0'])
   getDb().exec('UPDATE voicemails SET listened_at = 900')
   expect(await ids({ withWaiting: true })).not.toContain('voicemail 1')
-  expect(await ids({ withWaiting: true, withBegun: true })).toContain('voicemail 1')
+  expect(await ids({ withWaiting: true, withOpen: true })).toContain('voicemail 1')
   expect(service.listAllVoicemails({ limit: 0, withWaiting: true })).toEqual([])
 })
 

@@ -1,8 +1,8 @@
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { CallHistoryRow, FollowUp, LineCallSummary } from '#shared/calls/callHistory.ts'
-import { waitsSince } from '#shared/messages/waiting.ts'
+import type { CallHistoryRow, LineCallSummary } from '#shared/calls/callHistory.ts'
+import { isStillOpen, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 import { countOrNull } from '#shared/values/read.ts'
 
@@ -26,11 +26,9 @@ interface PageOptions {
   offset?: unknown
   /** Adds the older calls whose callers still wait. Crises are always added. */
   withWaiting?: unknown
-  /** Adds those, too, whose wait ended, although perhaps nobody has answered them. */
-  withBegun?: unknown
+  /** Adds those, too, that are "Still open". */
+  withOpen?: unknown
 }
-
-const BEGUN: readonly (FollowUp | null)[] = ['opened', 'unanswered', 'shortCall']
 
 const pageOf = ({ limit, offset }: PageOptions = {}): Page => ({
   limit: countOrNull(limit) ?? 50,
@@ -52,9 +50,11 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     if (page.offset > 0 || newest.length < page.limit || !oldest) return newest
     const older = present(scope.mayWait(oldest.created_at, spans(asked?.withWaiting === true ? 'all' : 'crises')))
     const listed = new Map(newest.map((call) => [call.id, call]))
-    const isBegun = ({ ended_by, done_at }: CallHistoryRow) => !done_at && BEGUN.includes(ended_by)
     for (const call of older)
-      if ((call.waits || call.callback?.waits || (asked?.withBegun && isBegun(call))) && !listed.has(call.id))
+      if (
+        (call.waits || call.callback?.waits || (asked?.withOpen && isStillOpen(call.ended_by))) &&
+        !listed.has(call.id)
+      )
         listed.set(call.id, call)
     return [...listed.values()]
   }

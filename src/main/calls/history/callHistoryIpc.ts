@@ -16,7 +16,7 @@ const lineIds = z.array(z.string())
 const page = z.object({ limit: optionalNumber, offset: optionalNumber })
 const newest = z.object({ limit: optionalNumber })
 const withNumbers = newest.extend({ phones: z.array(z.string()) })
-const withWaiting = { withWaiting: z.boolean().optional(), withBegun: z.boolean().optional() }
+const withWaiting = { withWaiting: z.boolean().optional(), withOpen: z.boolean().optional() }
 const ofLineSince = ofLine.extend({ sinceDays: optionalNumber })
 
 const mark = z.object({ lineId: z.string().min(1), callId: z.string().min(1), undo: z.boolean().optional() })

@@ -4,7 +4,6 @@ import { parseAiTransfer } from '#main/calls/feed/callColumns.ts'
 import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
-import { isLocalCallId } from '#shared/calls/callIds.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
 import { followUpOf } from '#shared/messages/waiting.ts'
 
@@ -15,13 +14,10 @@ export interface LaterCall {
   at: number
   was: FollowUp
   outbound: boolean
-  /** Placed on this computer. */
-  fromHere: boolean
   seconds: number | null
 }
 
 interface Row {
-  local_id: string
   line_id: string
   direction: string
   phone: string
@@ -35,8 +31,7 @@ interface Row {
 export function createLaterCallsStore(getDb: () => Database) {
   const select = perConnection(getDb, (db) =>
     db.prepare<[string, number, number], Row>(
-      `SELECT ifnull(merged_local_id, id) AS local_id, line_id, direction,
-         iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at, ai_transfer,
+      `SELECT line_id, direction, iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at, ai_transfer,
          EXISTS (SELECT 1 FROM callback_requests WHERE call_id = calls.id) AS asked
        FROM calls WHERE ${LAST_DIGITS} = ? AND created_at > ? AND created_at <= ?
        ORDER BY created_at DESC`,
@@ -49,11 +44,10 @@ export function createLaterCallsStore(getDb: () => Database) {
     if (!key) return []
     return select()
       .all(key, since, until)
-      .flatMap(({ local_id, line_id: lineId, created_at: at, ai_transfer, asked, phone: number, ...call }) => {
+      .flatMap(({ line_id: lineId, created_at: at, ai_transfer, asked, phone: number, ...call }) => {
         const was = followUpOf({ ...call, ai_transfer: parseAiTransfer(ai_transfer) ?? null, callback: asked === 1 })
         const outbound = call.direction === 'outbound'
-        const fromHere = outbound && isLocalCallId(local_id)
-        return was ? [{ lineId, phone: number, at, was, outbound, fromHere, seconds: call.duration_s }] : []
+        return was ? [{ lineId, phone: number, at, was, outbound, seconds: call.duration_s }] : []
       })
   }
 }

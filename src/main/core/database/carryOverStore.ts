@@ -49,7 +49,6 @@ export const CARRIED_TABLES: Record<string, 'all' | 'unsent texts' | 'fetched'> 
 
 /** The same for the practice's keys in `meta`, by their prefixes. */
 export const CARRIED_META_KEYS: Record<string, 'all' | 'fetched'> = {
-  answering_conversation: 'all',
   'callable_lines:': 'fetched',
   'calls_refused:': 'all',
   'contact_deleted:': 'all',

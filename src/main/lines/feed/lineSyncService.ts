@@ -5,7 +5,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { syncLines } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { currentPracticeId, currentSub } from '#main/core/session/currentSession.ts'
+import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyCache, updateLineKeys } from '#main/keys/keysService.ts'
@@ -15,7 +15,7 @@ import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 import { createOpenSealed } from './openSealed.ts'
-import { forgetSettled, keepSettled, openedAmong } from './settledStore.ts'
+import { forgetSettled, keepSettled, settledAmong } from './settledStore.ts'
 
 export const { openSealedForLine, openAll, openSealedOrNull, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
 
@@ -25,8 +25,8 @@ export function sealToLine(lineId: string, payload: unknown): string | null {
   return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
 }
 
-export const openedHere = async (ids: string[]) =>
-  openedAmong(getDb(), ids, (await currentSub()) ?? '', serviceClock.now())
+/** Those of the messages that somebody had opened on this computer before a sign-in brings them again. */
+export const openedHere = (ids: string[]): Set<string> => settledAmong(getDb(), ids, 'opened')
 
 /** Colleagues have dealt with most of what came meanwhile, so the line counts as it does on a new computer. */
 export function noteJoined(lineId: string): void {

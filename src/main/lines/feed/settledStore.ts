@@ -1,7 +1,5 @@
 import type { Database } from 'better-sqlite3'
 
-import { FOUND_MS } from '#shared/messages/waiting.ts'
-
 // What somebody has read, heard or finished on this computer. It outlives a sign-out, after which the service delivers
 // everything again as if it were new.
 
@@ -14,13 +12,11 @@ const SETTLED_KEYS = {
   looked: (id: string): string => `seen:${id}`,
   /** The sender of a text knows that it never went out. */
   unsent: (id: string): string => `unsent:${id}`,
-  /** Somebody marked the text as unread, so only a person marks it as read. */
-  keptUnread: (id: string): string => `unread:${id}`,
   /** The text waits for nobody only because its number is blocked, perhaps by mistake. */
   blocked: (id: string): string => `blocked:${id}`,
   /** The call's voicemail was heard, which still holds when the recording is deleted. */
   heard: (id: string): string => `heard:${id}`,
-  /** Somebody opened the client's message. A second mark, with their id, says that it isn't new to them. */
+  /** Somebody opened the client's message. */
   opened: (id: string): string => `opened:${id}`,
   /** One person has read the team message; on a shared computer, it is still new to the next. */
   readBy: (id: string): string => `readBy:${id}`,
@@ -35,6 +31,13 @@ type KeyKind = keyof typeof SETTLED_KEYS
 /** When the item in that column got the mark, for a query. */
 export const settledAt = (kind: KeyKind, column: string): string =>
   `(SELECT settled_at FROM settled_items WHERE settled_items.id = '${SETTLED_KEYS[kind]('')}' || ${column})`
+
+/** The items that got the mark after `@since`, for a query. */
+export const settledSince = (kind: Exclude<KeyKind, 'item'>): string => {
+  const prefix = SETTLED_KEYS[kind]('')
+  return `SELECT substr(id, ${prefix.length + 1}) AS item FROM settled_items INDEXED BY idx_settled_items_at
+    WHERE settled_at > @since AND id > '${prefix}' AND id < '${prefix}\uffff'`
+}
 
 /** When an item was settled here, for the query that inserts it as `@id`. */
 export const SETTLED_AT = settledAt('item', '@id')
@@ -52,33 +55,6 @@ export function keepSettled(db: Database, id: string, at: number, kind: KeyKind 
 export function forgetSettled(db: Database, id: string, kind: KeyKind = 'item'): void {
   db.prepare('DELETE FROM settled_items WHERE id = ?').run(SETTLED_KEYS[kind](id))
 }
-
-/** For the person who opened the messages. The next one who signs in here still gets them as new. */
-export function keepOpened(db: Database, ids: string[], sub: string, at: number): void {
-  for (const id of ids) {
-    keepSettled(db, id, at, 'opened')
-    keepSettled(db, `${id}:${sub}`, at, 'opened')
-  }
-}
-
-/** Whoever has opened it gets it as new again. */
-export function forgetOpened(db: Database, id: string): void {
-  const key = SETTLED_KEYS.opened(id)
-  db.prepare('DELETE FROM settled_items WHERE id = ? OR (id > ? AND id < ?)').run(key, `${key}:`, `${key}:\uffff`)
-}
-
-/** Whether a message that a sign-in brings again is no longer new to the person. An old one isn't once anybody has opened it. */
-export function openedAmong(db: Database, ids: string[], sub: string, now: number): WasOpened {
-  const opened = settledAmong(db, ids, 'opened')
-  const own = settledAmong(
-    db,
-    [...opened].map((id) => `${id}:${sub}`),
-    'opened',
-  )
-  return (id, at) => opened.has(id) && (at < now - FOUND_MS || own.has(`${id}:${sub}`))
-}
-
-export type WasOpened = (id: string, at: number) => boolean
 
 /** Those of the ids that carry the mark. */
 export function settledAmong(db: Database, ids: string[], kind: KeyKind = 'item'): Set<string> {

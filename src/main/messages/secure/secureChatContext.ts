@@ -1,7 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import type { WasOpened } from '#main/lines/feed/settledStore.ts'
 
 import type { SecureChatImageMeta, SecureChatPayload } from './secureChatRecords.ts'
 import type { MessageRow, SecureChatStore } from './secureChatStore.ts'
@@ -14,7 +13,7 @@ export interface SecureChatContext {
   store: SecureChatStore
   /** Null while nobody is signed in to a practice. */
   practice: () => Promise<Practice | null>
-  openedHere: (ids: string[]) => Promise<WasOpened>
+  openedHere: (ids: string[]) => Set<string>
   now: () => number
   newId: () => string
   info: LogEvent

@@ -10,7 +10,7 @@ import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { keepSettled, openedAmong } from '#main/lines/feed/settledStore.ts'
+import { keepSettled, settledAmong } from '#main/lines/feed/settledStore.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 import { recordOf } from '#shared/values/read.ts'
 
@@ -60,7 +60,7 @@ function computer() {
     if (String(given[2]) === DAMAGED) throw new FieldUnreadableError('damaged')
     return copy(...given)
   }
-  const session = { current: true, hasLeftLine: false, sub: '' }
+  const session = { current: true, hasLeftLine: false }
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
@@ -89,7 +89,7 @@ function computer() {
       newId: () => `own${(ids += 1)}`,
       secureChatStarted: log,
       notifyStored: log,
-      openedHere: async (ids) => openedAmong(getDb(), ids, session.sub, NOW),
+      openedHere: (ids) => settledAmong(getDb(), ids, 'opened'),
       info: log,
       warn: log,
       error: log,
@@ -142,15 +142,6 @@ test('whatever the client’s page sends is stored as a readable message, and co
     '[Cannot decrypt]',
   ])
   expect([service.markRead('s1'), service.markRead('s1')]).toEqual([4, 0])
-})
-
-test('a client whose answer was only begun waits again, and one who was answered doesn’t', async () => {
-  const { service, relay, messages } = computer()
-  relay({ type: 'text', body: 'Can we talk?' })
-  await messages()
-  expect([service.markRead('s1'), service.markUnread('s1'), service.markRead('s1')]).toEqual([1, true, 1])
-  await service.sendMessage('s1', 'Of course')
-  expect(service.markUnread('s1')).toBe(false)
 })
 
 test('a client who wrote while a photo was on its way to them waits until the next answer', async () => {
@@ -315,32 +306,13 @@ test('what somebody read in a chat stays unanswered until they write or are done
   await reads('ok')
   const open = await unanswered()
   expect(open).toMatchObject({ at: expect.any(Number) as number })
-  await service.sendMessage('s1', 'I’m calling you now.')
-  expect(await unanswered()).toEqual(open)
   keepSettled(getDb(), open?.id ?? '', NOW, 'handled')
   expect(await unanswered()).toBeNull()
-})
-
-test.each([
-  { why: 'that the client never read answers nothing', answered: false },
-  { why: 'that they read while this computer slept is one', read_at: NOW, answered: true },
-  { why: 'to thanks needn’t be read', answer: 'You’re welcome, Maya! Take care.', answered: true },
-])('once a chat has ended, a reply $why', async ({ answer = 'I have time at 2.', read_at = null, answered }) => {
-  const { service, routes, relay } = computer()
-  const isAnswered = async (status: string) => {
-    const sessions = [{ session_id: 's1', status, last_activity_at: NOW }]
-    routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
-    return (await service.listSessions('l1'))[0]?.unanswered === null
-  }
-  await service.handleIncomingMessage(relay({ body: 'I feel worse' }))
-  service.markRead('s1')
-  await service.sendMessage('s1', answer)
-  expect(await isAnswered('active')).toBe(true)
-  await service.catchUp()
-  relay({ body: answer }, { message_id: 'own1', direction: 'provider', timestamp: NOW + 5, read_at })
-  await isAnswered('closed')
-  await service.catchUp()
-  expect(await isAnswered('closed')).toBe(answered)
+  await reads('Are you there?', NOW + 1)
+  expect(await unanswered()).not.toBeNull()
+  sendAnswers.push(gives({ ok: true, timestamp: NOW + 2 }))
+  await service.sendMessage('s1', 'I’m calling you now.')
+  expect(await unanswered()).toBeNull()
 })
 
 test('what the practice wrote first stays open if the chat ended before the client read it, until somebody is done', async () => {
@@ -352,35 +324,9 @@ test('what the practice wrote first stays open if the chat ended before the clie
   await listed()
   service.markRead('s1')
   const open = await listed()
-  expect(open).toMatchObject({ missed_by_client: false, unanswered: { answerUnread: true }, led_nowhere: false })
+  expect(open).toMatchObject({ missed_by_client: false, unanswered: { answerUnread: true } })
   keepSettled(getDb(), open?.unanswered?.id ?? '', NOW, 'handled')
-  expect(await listed()).toMatchObject({ unanswered: null, led_nowhere: false })
-})
-
-test('a colleague’s promise in a chat answers neither the client’s message nor what led to the chat', async () => {
-  const { service, routes, relay, getDb } = computer()
-  const sessions = [{ session_id: 's1', status: 'active', last_activity_at: NOW }]
-  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
-  const after = async (body: string, timestamp: number, more: object = {}) => {
-    await service.handleIncomingMessage(relay({ body }, { timestamp, ...more }))
-    const [session] = await service.listSessions('l1')
-    return [session?.unread_count, session?.led_nowhere]
-  }
-  const ours = { direction: 'provider', status: 'sent' }
-  expect(await after('I’ll ask Dana about it.', NOW, ours)).toEqual([0, true])
-  expect(await after('I feel worse', NOW + 1)).toEqual([1, false])
-  expect(await after('I’ll let her know.', NOW + 2, ours)).toEqual([1, false])
-  expect(await after('Can you call me?', NOW + 3)).toEqual([2, false])
-  await after('Cash is fine!', NOW + 3.5, ours)
-  expect(await after('Yes, 8:30.', NOW + 4, ours)).toEqual([2, false])
-  expect(await after('Perfect', NOW + 5)).toEqual([3, false])
-  expect(await after('👍', NOW + 6, ours)).toEqual([3, false])
-  // Whoever is done with the client's message doesn't meet the text again that led to the chat.
-  service.markRead('s1')
-  const [read] = await service.listSessions('l1')
-  keepSettled(getDb(), read?.unanswered?.id ?? '', NOW, 'handled')
-  expect(await service.listSessions('l1')).toMatchObject([{ unanswered: null, led_nowhere: false }])
-  expect(await after('Take half of it until Friday.', NOW + 7, ours)).toEqual([0, false])
+  expect(await listed()).toMatchObject({ unanswered: null })
 })
 
 test('an invite that led to no message waits for whoever sent it, until they have seen that', async () => {
@@ -398,26 +344,9 @@ test('an invite that led to no message waits for whoever sent it, until they hav
   const again = { ...client, session_id: 'newer', status: 'active', created_at: NOW }
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [...sessions, again] })
   expect(await missed()).toEqual([false, false, false])
-  // What led to the invite waits again, unless the newer one leads to something.
-  const ledNowhere = async () => (await service.listSessions('l1')).map(({ led_nowhere }) => led_nowhere)
-  expect(await ledNowhere()).toEqual([true, false, false])
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
-  expect([await ledNowhere(), await missed()]).toEqual([
-    [false, false],
-    [true, false],
-  ])
-  expect([service.markRead('s1'), await missed(), await ledNowhere()]).toEqual([1, [false, false], [true, false]])
-})
-
-test('what led to a secure chat waits again when somebody ends the chat before the client comes', async () => {
-  const { service, routes } = computer()
-  routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: 's1', invite_url_base: 'https://chat/s/s1' })
-  await service.createSession('l1', '+15035550142')
-  routes[`POST ${SESSIONS}/s1/close`] = gives({ ok: true })
-  await service.closeSession('s1')
-  const ended = { session_id: 's1', status: 'closed', last_activity_at: NOW }
-  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [ended] })
-  expect(await service.listSessions('l1')).toMatchObject([{ missed_by_client: false, led_nowhere: true }])
+  expect(await missed()).toEqual([true, false])
+  expect([service.markRead('s1'), await missed()]).toEqual([1, [false, false]])
 })
 
 test('invites that led to no message wait for each client after the line was given up', async () => {
@@ -431,33 +360,15 @@ test('invites that led to no message wait for each client after the line was giv
   expect((await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)).toEqual([true, true])
 })
 
-test('what one person opened is still new to the next on a shared computer', async () => {
-  const { service, routes, relay, messages, session, getDb } = computer()
+test('what somebody opened isn’t new again after a sign-out', async () => {
+  const { service, routes, relay, messages, getDb } = computer()
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [{ session_id: 's1', status: 'active' }] })
   relay({ body: 'I feel worse' })
   await messages()
-  service.markRead('s1', Infinity, 'sam')
-  const unreadAfterSignIn = async (sub: string) => {
-    getDb().exec('DELETE FROM secure_chat_messages')
-    session.sub = sub
-    await messages()
-    return (await service.listSessions('l1')).map(({ unread_count }) => unread_count)
-  }
-  expect([await unreadAfterSignIn('nora'), await unreadAfterSignIn('sam')]).toEqual([[1], [0]])
-
-  // The same when a chat has ended, and its client never read the answer.
-  await service.sendMessage('s1', 'Are you safe?')
-  routes[`GET ${SESSIONS}?line_id=l1`] = gives({
-    ok: true,
-    sessions: [{ session_id: 's1', status: 'closed', last_activity_at: NOW }],
-  })
-  await service.listSessions('l1')
-  service.markRead('s1', Infinity, 'sam')
-  const missed = async (sub: string) => {
-    session.sub = sub
-    return (await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)
-  }
-  expect([await missed('nora'), await missed('sam')]).toEqual([[true], [false]])
+  service.markRead('s1')
+  getDb().exec('DELETE FROM secure_chat_messages')
+  await messages()
+  expect(await service.listSessions('l1')).toMatchObject([{ unread_count: 0 }])
 })
 
 test('what a client wrote to a colleague during a holiday still waits, but not on a new computer', async () => {

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 
-import { currentSub } from '#main/core/session/currentSession.ts'
 import { checked, optionalNumber, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { secureChat } from '#shared/ipcChannels/messages.ts'
 import type { PreparedImage } from '#shared/messages/secureChat.ts'
@@ -32,9 +31,8 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
     (await loadSecureChat()).listMessages(sessionId, cursor),
   ),
   SECURE_CHAT_MARK_READ: checked(session.extend({ until: optionalNumber }), async ({ sessionId, until }) =>
-    (await loadSecureChat()).markRead(sessionId, until, (await currentSub()) ?? ''),
+    (await loadSecureChat()).markRead(sessionId, until),
   ),
-  SECURE_CHAT_MARK_UNREAD: checked(session, async ({ sessionId }) => (await loadSecureChat()).markUnread(sessionId)),
   SECURE_CHAT_GET_IMAGE: checked(message, async ({ sessionId, messageId }) =>
     (await loadSecureChat()).getImage(sessionId, messageId),
   ),

@@ -88,13 +88,7 @@ export function relayedMessageFrom(value: unknown, sessionId: string, now: numbe
 
 export type ListedSession = Omit<
   SecureChatSession,
-  | 'patient_phone'
-  | 'patient_phone_display'
-  | 'unread_count'
-  | 'missed_by_client'
-  | 'last_unsent'
-  | 'unanswered'
-  | 'led_nowhere'
+  'patient_phone' | 'patient_phone_display' | 'unread_count' | 'missed_by_client' | 'last_unsent' | 'unanswered'
 >
 
 export function sessionFromApi(value: unknown, lineId: string): ListedSession | null {

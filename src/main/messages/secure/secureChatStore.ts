@@ -1,14 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import {
-  forgetOpened,
-  forgetSettled,
-  isSettled,
-  keepOpened,
-  keepSettled,
-  knownSince,
-} from '#main/lines/feed/settledStore.ts'
+import { isSettled, keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
 import type {
   FinalImageState,
   SecureChatStatus,
@@ -46,8 +39,6 @@ export interface MessageRow {
 const UNSENT = `direction = 'provider' AND status IN ('sending', 'failed', 'unconfirmed')`
 const ARRIVED = `direction = 'provider' AND status IN ('sent', 'delivered', 'read')`
 
-const ANSWERS = `${ARRIVED} AND message_id NOT IN (SELECT value FROM json_each(@promises))`
-
 const newest = (column: string, which: string) =>
   `COALESCE((SELECT MAX(${column}) FROM secure_chat_messages WHERE session_id = @sessionId AND ${which}), 0)`
 
@@ -73,10 +64,10 @@ const prepareStatements = (db: Database) => ({
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
   // What was written here before a client's message was stored doesn't answer it, even if it was sent later, as a photo is.
   unread: db
-    .prepare<[{ sessionId: string; promises: string }], number>(
+    .prepare<[{ sessionId: string; since: number }], number>(
       `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NULL
-         AND timestamp > ${newest('timestamp', 'message_id IN (SELECT id FROM settled_items)')}
-         AND (timestamp > ${newest('timestamp', ANSWERS)} OR rowid > ${newest('rowid', ANSWERS)})`,
+         AND timestamp > @since AND timestamp > ${newest('timestamp', 'message_id IN (SELECT id FROM settled_items)')}
+         AND (timestamp > ${newest('timestamp', ARRIVED)} OR rowid > ${newest('rowid', ARRIVED)})`,
     )
     .pluck(),
   /** The newest message, if it is the practice's, and the client hasn't read it. */
@@ -85,24 +76,12 @@ const prepareStatements = (db: Database) => ({
      WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)
        AND NOT ${isSettled('handled', 'message_id')}`,
   ),
-  /** What the practice wrote, newest first. */
-  written: db.prepare<[string], MessageRow>(
-    `SELECT * FROM secure_chat_messages WHERE session_id = ? AND ${ARRIVED} ORDER BY timestamp DESC`,
-  ),
-  /** What the client wrote after `since`, newest first, if somebody has read it and wasn't done with it. */
-  unanswered: db.prepare<[{ sessionId: string; since: number }], MessageRow & { read_at: number }>(
+  /** What the client wrote after the practice's last message, newest first, if somebody has read it and wasn't done with it. */
+  unanswered: db.prepare<[{ sessionId: string }], MessageRow & { read_at: number }>(
     `SELECT * FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NOT NULL
-       AND timestamp > @since
+       AND timestamp > ${newest('timestamp', ARRIVED)}
        AND timestamp > ${newest('timestamp', `(${isSettled('handled', 'message_id')} OR ${isSettled('item', 'message_id')})`)}
      ORDER BY timestamp DESC LIMIT 20`,
-  ),
-  done: db.prepare<[string]>(
-    `SELECT 1 FROM secure_chat_messages WHERE session_id = ? AND ${isSettled('handled', 'message_id')}`,
-  ),
-  neverJoined: db.prepare<[string]>(
-    `SELECT 1 FROM secure_chat_sessions AS chat WHERE session_id = ? AND patient_phone_enc IS NOT NULL
-       AND NOT EXISTS (SELECT 1 FROM secure_chat_messages
-                       WHERE session_id = chat.session_id AND (direction = 'patient' OR status = 'read'))`,
   ),
   /** Invited from this computer, and neither side has written. */
   unused: db
@@ -122,15 +101,6 @@ const prepareStatements = (db: Database) => ({
     .prepare<[number, string, number], string>(
       `UPDATE secure_chat_messages SET read_at = ?
        WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ? RETURNING message_id`,
-    )
-    .pluck(),
-  markUnread: db
-    .prepare<[string, number], string>(
-      `UPDATE secure_chat_messages SET read_at = NULL
-       WHERE direction = 'patient' AND read_at IS NOT NULL AND message_id = (
-         SELECT message_id FROM secure_chat_messages WHERE session_id = ? AND timestamp > ?
-           AND (direction = 'patient' OR status IN ('sent', 'delivered', 'read'))
-         ORDER BY timestamp DESC, message_id DESC LIMIT 1) RETURNING message_id`,
     )
     .pluck(),
   markReadByClient: db.prepare<[number, string, string]>(
@@ -203,40 +173,27 @@ export function createSecureChatStore(getDb: () => Database) {
     keepPhone: (sessionId: string, phone: Buffer) => void sql().keepPhone.run(phone, sessionId),
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
-    /** `promises` are messages of the practice that answer nothing. */
-    unreadCount: (sessionId: string, promises: readonly string[]) =>
-      sql().unread.get({ sessionId, promises: JSON.stringify(promises) }) ?? 0,
+    /** Of what the client wrote since then, and nobody has answered. */
+    unreadCount: (sessionId: string, since: number) => sql().unread.get({ sessionId, since }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
-    written: (sessionId: string) => sql().written.all(sessionId),
-    unanswered: (sessionId: string, since: number) => sql().unanswered.all({ sessionId, since }),
-    /** Somebody here was done with what the client wrote, and so with what had led to the chat. */
-    isDone: (sessionId: string) => sql().done.get(sessionId) !== undefined,
-    /** The client wrote and read nothing. False if this computer can't tell: it neither sent the invite nor has a message. */
-    neverJoined: (sessionId: string) => sql().neverJoined.get(sessionId) !== undefined,
+    unanswered: (sessionId: string) => sql().unanswered.all({ sessionId }),
     isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),
     countUnsent: (since: number) => sql().countUnsent.get(since) ?? 0,
-    /** Somebody here knows that the client never read it, or never used the chat: for themselves if they only opened it. */
-    settleMissed(sessionId: string, at: number, openedBy?: string): boolean {
+    /** Somebody here knows that the client never read it, or never used the chat. */
+    settleMissed(sessionId: string, at: number, isDone: boolean): boolean {
       const missed = sql().missed.get(sessionId)?.message_id ?? sql().unused.get(sessionId)
-      if (missed && openedBy !== undefined) keepOpened(getDb(), [sessionId], openedBy, at)
-      else if (missed) keepSettled(getDb(), missed, at)
+      if (missed && isDone) keepSettled(getDb(), missed, at)
+      else if (missed) keepSettled(getDb(), sessionId, at, 'opened')
       return missed !== undefined
     },
-    /** Up to a message that was shown, for the person who opened the chat. */
-    markRead(sessionId: string, until: number, at: number, sub: string): number {
+    /** Up to a message that was shown. */
+    markRead(sessionId: string, until: number, at: number): number {
       const ids = sql().markRead.all(at, sessionId, until)
-      keepOpened(getDb(), ids, sub, at)
+      for (const id of ids) keepSettled(getDb(), id, at, 'opened')
       return ids.length
-    },
-    /** The newest message, unless it is older, or the practice’s own. */
-    markUnread(sessionId: string, since: number): boolean {
-      const message = sql().markUnread.get(sessionId, since)
-      if (message) forgetSettled(getDb(), message)
-      if (message) forgetOpened(getDb(), message)
-      return message !== undefined
     },
     markReadByClient: (sessionId: string, messageIds: string[], at: number) =>
       sql().markReadByClient.run(at, sessionId, JSON.stringify(messageIds)).changes > 0,

@@ -51,7 +51,7 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
 
   async function storeDecodedMessage(practice: Practice, { message, payload }: Decoded): Promise<boolean> {
     const { message_id, session_id, direction, timestamp } = message
-    const wasOpened = direction === 'patient' && (await deps.openedHere([message_id]))(message_id, timestamp)
+    const wasOpened = direction === 'patient' && deps.openedHere([message_id]).has(message_id)
     const read_at = message.read_at ?? (wasOpened ? now() : null)
     const status = direction === 'provider' && read_at !== null ? 'read' : 'delivered'
     const row = await practice.messageRow({ message_id, session_id, direction, timestamp, read_at, status }, payload)

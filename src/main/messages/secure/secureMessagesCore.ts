@@ -1,5 +1,4 @@
 import type { SecureChatMessage, SecureChatPage, SecureTextSent } from '#shared/messages/secureChat.ts'
-import { FOUND_MS } from '#shared/messages/waiting.ts'
 
 import { requirePractice, type Practice, type SecureChatContext } from './secureChatContext.ts'
 import type { MessageRow } from './secureChatStore.ts'
@@ -81,12 +80,11 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
   }
 
   /** On this computer only: the server isn't told. */
-  const markUnread = (sessionId: string): boolean => store.markUnread(sessionId, now() - FOUND_MS)
-  function markRead(sessionId: string, until = Infinity, sub = ''): number {
-    const read = store.markRead(sessionId, until, now(), sub)
+  function markRead(sessionId: string, until = Infinity): number {
+    const read = store.markRead(sessionId, until, now())
     const hasEnded = store.session(sessionId)?.status === 'closed'
-    return read + Number(hasEnded && store.settleMissed(sessionId, now(), sub))
+    return read + Number(hasEnded && store.settleMissed(sessionId, now(), false))
   }
 
-  return { sendMessage, listMessages, markRead, markUnread }
+  return { sendMessage, listMessages, markRead }
 }

@@ -1,13 +1,11 @@
 import { randomBytes } from 'node:crypto'
 
-import { hasCalledBack, talkAfterWords, type FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { callPromisedIn } from '#main/messages/putsOff/promisedCall.ts'
-import { ONE_ANSWER_MS, putsOff } from '#main/messages/putsOff/putsOff.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
-import { isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
+import { endOf, isCourtesy, isQuestion, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -30,14 +28,6 @@ const SESSION_LIFETIME_MS = 4 * HOUR_MS
 /** A push may have been missed in any of the latest chats, so each start reads them again. */
 const CATCH_UP_MS = 7 * DAY_MS
 const CATCH_UP_PAUSE_MS = MINUTE_MS
-/** So many messages before an answer may tell what it answers. */
-const MOST_BEFORE = 20
-
-/** "You’re welcome! See you Thursday." needn't be read: it answers thanks. */
-const isWelcome = (body: string): boolean =>
-  /^you['’]re (?:\w+ )?welcome\b/i.test(body.trim()) &&
-  isCourtesy(body.replace(/you['’]re (?:\w+ )?welcome(?:, \p{L}+)?|take care/giu, 'ok'))
-
 export interface SecureSessionsDeps extends SecureChatContext {
   /** Null unless the line's key pair is in memory. */
   linePublicKey: (lineId: string) => Buffer | null
@@ -164,7 +154,7 @@ export function createSecureSessions(
     const closed = await answerOf(answer, sessionId, 'closed')
     if (closed.ok && practice.isCurrent()) {
       handleSessionClosed(sessionId)
-      if (knowsMissed) store.settleMissed(sessionId, now())
+      if (knowsMissed) store.settleMissed(sessionId, now(), true)
     }
     return closed
   }
@@ -235,87 +225,57 @@ export function createSecureSessions(
       return phone ?? (stored ? practice.readText(stored) : null)
     }
     const missedSince = waitingSince(lineId)
-    const wasOpened = await deps.openedHere(sessions.map(({ session_id }) => session_id))
+    const openedHere = deps.openedHere(sessions.map(({ session_id }) => session_id))
     /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
-    /** When the practice last answered; 0 for never. What it wrote since then only promises an answer. */
-    async function answerIn(session: ListedSession, phone: string | null) {
-      const promises: string[] = []
-      let promise = { at: Infinity, body: '', isCall: false }
-      for (const { message_id, timestamp, body_enc, status } of store.written(session.session_id)) {
-        const body = (await practice.readText(body_enc)) ?? ''
-        const readSaid = () =>
-          store
-            .messagesBefore(session.session_id, timestamp, message_id, MOST_BEFORE)
-            .filter(({ direction }) => direction === 'patient')
-        const asked = await callPromisedIn(body, readSaid, practice.readText)
-        const isCall =
-          asked !== null && !(phone && hasCalledBack(await deps.followUps(), phone, asked.timestamp, session.line_id))
-        const isPromise = isCall || putsOff(body)
-        if (isPromise) promise = { at: timestamp, body, isCall }
-        // "Talk soon!" promises nothing after "10 works!".
-        const isPartOfPromise =
-          promise.at - timestamp < ONE_ANSWER_MS && (promise.isCall || putsOff(`${body}\n${promise.body}`))
-        if (isPromise || isPartOfPromise) promises.push(message_id)
-        // What the client hadn't read when the chat ended answers nothing.
-        else if (session.status !== 'closed' || status === 'read' || isWelcome(body))
-          return { answeredAt: timestamp, promises }
-      }
-      return { answeredAt: 0, promises }
-    }
-    /** The newest of what the client wrote since then, unless it needs no answer. */
-    async function unansweredIn(sessionId: string, answeredAt: number) {
-      const messages = store.unanswered(sessionId, answeredAt)
-      const words = await Promise.all(messages.map(({ body_enc }) => practice.readText(body_enc)))
+    const since = await deps.followUps()
+    const talkedAt = (phone: string | null, from: number): number =>
+      (phone && since(phone, from).calls.find((call) => endOf('text', lineId, [call]))?.at) || 0
+    const saysMore = async ({ body_enc }: MessageRow) => !isCourtesy((await practice.readText(body_enc)) ?? '')
+    /** What the client wrote last, if somebody has read it, and it isn't only thanks. */
+    async function unansweredIn(sessionId: string) {
+      const messages = store.unanswered(sessionId)
       const [newest, oldest] = [messages[0], messages.at(-1)]
       if (!newest || !oldest) return undefined
       const [before] = store.messagesBefore(sessionId, oldest.timestamp, oldest.message_id, 1)
       const wasAsked = before?.direction === 'provider' && isQuestion((await practice.readText(before.body_enc)) ?? '')
-      return wasAsked || words.some((body) => !body || !isCourtesy(body)) ? newest : undefined
+      return wasAsked || (await Promise.all(messages.map(saysMore))).includes(true) ? newest : undefined
     }
-    /** What the practice wrote, and the client never read, may be as important: another time, say. */
-    async function unreadIn(missed: MessageRow) {
-      const body = (await practice.readText(missed.body_enc)) ?? ''
-      return isWelcome(body) || isCourtesy(body) ? undefined : missed
-    }
-    async function openIn(session: ListedSession, phone: string | null, answeredAt: number) {
-      const { session_id, status, last_activity_at } = session
-      if (last_activity_at < waitsSince('unreached', now())) return null
-      const missed = status === 'closed' ? store.missedByClient(session_id) : undefined
-      const open = (await unansweredIn(session_id, answeredAt)) ?? (missed && (await unreadIn(missed)))
-      if (!open || (phone && talkAfterWords(await deps.followUps(), phone, open.timestamp, lineId))) return null
-      const { message_id: id, timestamp: at, read_at } = open
-      return { id, at, readAt: read_at ?? last_activity_at, answerUnread: missed !== undefined }
-    }
-    const withPhones = sessions.map(async (session) => {
-      const patient_phone = await phoneOf(session)
-      const { answeredAt, promises } = await answerIn(session, patient_phone)
-      const unanswered = await openIn(session, patient_phone, answeredAt)
-      const unread_count = store.unreadCount(session.session_id, promises)
-      const isOver = answeredAt > 0 || store.isDone(session.session_id)
-      const hasNothing = !isOver && !unanswered && unread_count === 0
-      return { ...session, patient_phone, unanswered, unread_count, hasNothing, onlyPromised: promises.length > 0 }
-    })
-    return (await Promise.all(withPhones)).map(({ hasNothing, onlyPromised, ...session }) => {
-      const hasEnded = session.status === 'closed'
-      const missed = store.missedByClient(session.session_id)
-      const missed_by_client =
-        hasEnded &&
-        session.last_activity_at > missedSince &&
-        !wasOpened(session.session_id, session.last_activity_at) &&
-        (missed !== undefined || (store.isUnused(session.session_id) && !isInvitedAgain(session)))
-      return {
-        ...session,
-        patient_phone_display: session.patient_phone
-          ? maskPhone(session.patient_phone)
-          : (store.session(session.session_id)?.patient_phone_display ?? '***'),
-        missed_by_client,
-        led_nowhere:
-          hasNothing && (onlyPromised || (hasEnded && !missed_by_client && store.neverJoined(session.session_id))),
-        last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
-      }
-    })
+    return Promise.all(
+      sessions.map(async (session): Promise<SecureChatSession> => {
+        const { session_id, last_activity_at } = session
+        const hasEnded = session.status === 'closed'
+        const patient_phone = await phoneOf(session)
+        const talked = talkedAt(patient_phone, session.created_at)
+        const missed = store.missedByClient(session_id)
+        const unread = hasEnded && missed && (await saysMore(missed)) ? missed : undefined
+        const open = (await unansweredIn(session_id)) ?? unread
+        return {
+          ...session,
+          patient_phone,
+          patient_phone_display: patient_phone
+            ? maskPhone(patient_phone)
+            : (store.session(session_id)?.patient_phone_display ?? '***'),
+          unread_count: store.unreadCount(session_id, talked),
+          missed_by_client:
+            hasEnded &&
+            last_activity_at > missedSince &&
+            !openedHere.has(session_id) &&
+            (missed !== undefined || (store.isUnused(session_id) && !isInvitedAgain(session))),
+          last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
+          unanswered:
+            open && open.timestamp > talked
+              ? {
+                  id: open.message_id,
+                  at: open.timestamp,
+                  readAt: open.read_at ?? last_activity_at,
+                  answerUnread: open === unread,
+                }
+              : null,
+        }
+      }),
+    )
   }
 
   /** Runs after every read of the line's feed, so it pauses once the line is complete. */

@@ -1,11 +1,9 @@
 import { useRef } from 'react'
 
 import './secureComposer.css'
-import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isSent, type PreparedImage, type SecureChatMessage } from '#shared/messages/secureChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
-import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { SECURE_FOOTER } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
@@ -82,11 +80,6 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
   const send = useAction((): Promise<unknown> => (held ? sendPhoto(held, draft.text) : sendText(draft.text)), {
     failure: held ? SECURE_COPY.photoFailed : SECURE_COPY.textFailed,
   })
-  // As with texts: whoever is called away in the middle of an answer would forget the client.
-  useBeforeLeaving(async () => {
-    if ((held || draft.text.trim()) && (await secureChat.markUnread(sessionId))) markNeedYouStale()
-  })
-
   const canSend = (held !== null || draft.text.trim() !== '') && !preparing && !send.busy
 
   function handleSend() {

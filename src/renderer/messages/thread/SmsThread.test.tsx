@@ -40,8 +40,6 @@ function openThread(
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
     retryFailed: vi.fn<KivoBridge['messages']['retryFailed']>(async () => 1),
     markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => 1),
-    markUnread: vi.fn<KivoBridge['conversations']['markUnread']>(async () => true),
-    setAnswering: vi.fn<KivoBridge['conversations']['setAnswering']>(async () => {}),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
   }
   const { push } = playKivo({
@@ -109,49 +107,6 @@ test('a chosen file stays while another thread is open, also after it couldn’t
   await waitFor(() => expect(outbox.get().c1).toBeUndefined())
   open()
   expect(screen.getByRole('button', { name: 'Remove form.jpg' })).toBeTruthy()
-})
-
-test('a client whose answer was begun but not sent waits again once the conversation is left', async () => {
-  const { markUnread, setAnswering, open, unmount } = openThread([testText()])
-  type('Yes, of')
-  expect(setAnswering.mock.calls).toEqual([['c1']])
-  unmount()
-  expect(setAnswering).toHaveBeenLastCalledWith(null)
-  await waitFor(() => expect(markUnread.mock.calls).toEqual([['c1']]))
-  const reopened = open()
-  type('')
-  reopened.unmount()
-  await act(async () => {})
-  expect(markUnread).toHaveBeenCalledTimes(1)
-
-  // On its own, a quick reply isn't kept as a draft.
-  const withReply = open()
-  await userEvent.click(await screen.findByRole('button', { name: 'Quick replies' }))
-  await userEvent.click(await screen.findByRole('menuitem', { name: 'Confirmed' }))
-  expect(field().value).toBe('You’re all set.')
-  withReply.unmount()
-  await waitFor(() => expect(markUnread).toHaveBeenCalledTimes(2))
-})
-
-test.each([
-  { how: 'in vain', call: {}, waits: true },
-  { how: 'and perhaps reached only a mailbox', call: { answeredAt: 2, duration: 40 }, waits: true },
-  { how: 'and reached', call: { answeredAt: 2, duration: 300 }, waits: false },
-  { how: 'in vain while another conversation was open', call: { remoteNumber: '+15035550199' }, waits: false },
-])('a client who was called $how waits again: $waits', async ({ call, waits }) => {
-  const conv = testConversation()
-  for (const leavesFirst of [false, true]) {
-    const { markUnread, push, unmount } = openThread([testText()], { conv })
-    const rings = { direction: 'outbound', remoteNumber: conv.contact_phone, answeredAt: null, endedAt: null, ...call }
-    push('callManager', 'onStateChange', {}, rings)
-    if (leavesFirst) unmount()
-    push('callManager', 'onStateChange', {}, { ...rings, endedAt: 3 })
-    // A moment later, nobody keeps the call any more.
-    push('callManager', 'onStateChange', {}, null)
-    unmount()
-    await act(async () => {})
-    expect(markUnread).toHaveBeenCalledTimes(waits ? 1 : 0)
-  }
 })
 
 test('a letter typed before the opened thread was drawn goes to its composer', () => {

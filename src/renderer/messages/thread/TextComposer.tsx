@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
 
 import { useStore } from '#renderer/data/kept/createStore.ts'
-import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { loadDraft, saveDraft } from '#renderer/data/saving/drafts.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
@@ -9,7 +8,6 @@ import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'
 import { isNamedSender } from '#shared/clients/phone.ts'
 import type { ConversationRecord } from '#shared/messages/messages.ts'
 import { firstName } from '#shared/values/words.ts'
-import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { TEXTS_NOT_ENCRYPTED } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
@@ -21,7 +19,6 @@ import { useToast } from '#ui/useToast.ts'
 import { addFiles } from './attachedFiles.ts'
 import { AttachedStrip } from './AttachedStrip.tsx'
 import { conversationDraftKey, draftFiles, joinTexts, onReturned, outbox, sendWritten } from './outbox.ts'
-import { useCalledInVain } from './useCalledInVain.ts'
 
 const NO_FILES: File[] = []
 
@@ -35,7 +32,6 @@ export interface TextComposerProps {
 
 /** Holds what is being written, so that a keystroke renders nothing else. */
 export function TextComposer({ conv, name, lineName, field, onServerRefusal }: TextComposerProps) {
-  const { kivo } = window
   const toast = useToast()
   const draftKey = conversationDraftKey(conv.id)
   const [text, setText] = useState(() => loadDraft(draftKey))
@@ -62,25 +58,6 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
       }),
     [conv.id, draftKey, field],
   )
-
-  // Whoever is called away in the middle of an answer has read the text, and would forget the client. A quick reply or a
-  // photo is an answer too, and so is a call that may have reached only a mailbox.
-  const isBegun = body !== '' || files.length > 0
-  async function waitAgain(): Promise<void> {
-    if (await kivo.conversations.markUnread(conv.id)) markNeedYouStale()
-  }
-  const wasCalledInVain = useCalledInVain(conv.contact_phone, () => void waitAgain().catch(reportError))
-  useBeforeLeaving(async () => {
-    if (isBegun || wasCalledInVain()) await waitAgain()
-  })
-
-  // A crash leaves no time for that.
-  useEffect(() => {
-    if (!isBegun) return
-    const tell = (conversationId: string | null) => void kivo.conversations.setAnswering(conversationId).catch(() => {})
-    tell(conv.id)
-    return () => tell(null)
-  }, [conv.id, isBegun, kivo])
 
   function handleSend(sendAt: number | null = null) {
     if (!canSend) return

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
 
-import { hasTemplateWords } from '#shared/messages/moments.ts'
-
 import { fillReminder, NO_VALUES, reminderDate, templateFor, TEMPLATES } from './reminderText.ts'
 
 const [TOMORROW = '', SAME_DAY = ''] = TEMPLATES.map(({ text }) => text)
@@ -16,12 +14,4 @@ test.each([
 ])('on March 4, a reminder of "$day" says "$says"', ({ text, day, says }) => {
   const values = { ...NO_VALUES, date: reminderDate(day) }
   expect(fillReminder(templateFor(text, day, '2026-03-04'), values)).toContain(says)
-})
-
-test('no reminder counts as an answer to what the client wanted before', () => {
-  const values = { name: 'Ana', therapist: 'Nora', date: reminderDate('2026-03-05'), time: '2:30 PM' }
-  const reminders = TEMPLATES.filter(({ text }) => text !== '').flatMap(({ text }) =>
-    ['2026-03-04', '2026-03-05', '2026-03-09'].map((day) => fillReminder(templateFor(text, day, '2026-03-04'), values)),
-  )
-  expect(reminders.filter((body) => !hasTemplateWords(body))).toEqual([])
 })

@@ -5,10 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { testContact } from '#renderer/contacts/testContacts.ts'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import type { EmailSettings } from '#shared/email/emailSettings.ts'
-import type { KnownLine } from '#shared/lines/lines.ts'
-import type { ListedConversation } from '#shared/messages/messages.ts'
 import type {
   PaymentRequestPage,
   PaymentRequestRow,
@@ -131,7 +128,7 @@ test('no reminder goes to a number or address that the client has given up since
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
 })
 
-test('a reminder goes to somebody who isn’t known to be the client or to pay for them, waits for an answer, wants no texts, is excused from the fee, or has paid for that visit, only after a question', async () => {
+test('a reminder goes to somebody who isn’t known to be the client or to pay for them, wants no texts, is excused from the fee, or has paid for that visit, only after a question', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
@@ -140,10 +137,6 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
   const unwanted = rowOf('Dev', { recipient: '+15035550155' })
   const stranger = rowOf('Gail', { recipient: '+15035550158', person_id: 'fay' })
-  const asking = rowOf('Hana', { recipient: '+15035550159' })
-  const caller = rowOf('Ines', { recipient: '+15035550160' })
-  const heard = rowOf('Jo', { recipient: '+15035550161' })
-  const call = { line_id: 'front', direction: 'inbound', done_at: null }
   const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
   const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
   const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })
@@ -152,9 +145,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   playKivo({
     payments: {
       list: async (query) =>
-        query?.appointmentId
-          ? pageOf(paid)
-          : pageOf(mother, father, stranger, asking, caller, heard, unwanted, excused, twice),
+        query?.appointmentId ? pageOf(paid) : pageOf(mother, father, stranger, unwanted, excused, twice),
       remind,
     },
     people: {
@@ -163,21 +154,6 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
         testContact({ person_id: 'fay', phones: ['+15035550157'], missed_visit_fees_off }),
       ],
       channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
-    },
-    lines: { listKnown: async () => [{ id: 'sam', mine: false } as KnownLine] },
-    messages: {
-      openedSince: async () => [{ id: 't', line_id: 'front', phone: '+15035550159', texts: [], created_at: 1 }],
-      answered: async () => ({ v: false }),
-    },
-    conversations: {
-      // A colleague may have read it long ago.
-      listAll: async () => [{ line_id: 'sam', contact_phone: '+15035550143', unread_count: 1 } as ListedConversation],
-    },
-    calls: {
-      listAll: async () => [
-        { ...call, from_number: '+15035550160', waits: 'voicemail' } as CallHistoryRow,
-        { ...call, id: 'v', from_number: '+15035550161', ended_by: 'opened', heard_at: Date.now() } as CallHistoryRow,
-      ],
     },
   })
   render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />, { wrapper: KivoThemeProvider })
@@ -189,12 +165,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
     await userEvent.click(screen.getByRole('button', { name: answer }))
   }
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
-  for (const [name, doubt] of [
-    ['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.'],
-    ['Hana', 'A call or text from them may still wait for an answer.'],
-    ['Ines', 'A call or text from them may still wait for an answer.'],
-    ['Jo', 'A call or text from them may still wait for an answer.'],
-  ]) {
+  for (const [name, doubt] of [['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.']]) {
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
     await screen.findByText(doubt ?? '')
     await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))

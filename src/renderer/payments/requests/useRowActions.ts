@@ -16,7 +16,6 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { errorWords } from './requestsCopy.ts'
 import { afterActionWords, timeIn, type SendKind } from './requestWords.ts'
 import type { Requests } from './useRequests.ts'
-import { waitsForAnswer } from './waitsForAnswer.ts'
 
 export interface RowNote {
   text: string
@@ -133,16 +132,13 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
 
   async function run(record: PaymentRequestRow, kind: SendKind) {
     forget(record.id)
-    const { recipient, has_payer, person_id, person_name } = record
+    const { recipient, has_payer, person_name } = record
     // One that is refused anyway needs no question.
     if (recipient && !(await obstacleTo(record))) {
       const client = person_name || 'this client'
       const known = has_payer ? `who usually pays for ${client}` : `${client}’s number`
-      const phones = [recipient, ...((await clientOf(person_id))?.phones ?? [])]
       const doubts = [
         (await isSomebodyElse(record)) && `This request went there first. In Contacts, that isn’t ${known}.`,
-        (await waitsForAnswer(phones)) &&
-          `A call or text from ${has_payer ? `them or ${client}` : 'them'} may still wait for an answer.`,
         (await isExcused(record)) && `Missed visit fees are off for ${client}.`,
         await wishAgainst(recipient),
         await paidForVisit(record),

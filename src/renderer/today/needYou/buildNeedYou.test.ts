@@ -33,7 +33,7 @@ const text = (contact_phone: string, body = 'Hello', more: Partial<UnreadText> =
     id: contact_phone + body,
     contact_phone,
     unread_count: 1,
-    unread_texts: [{ body, at: 3000, opts_out: false, ...more }],
+    unread_texts: [{ body, at: 3000, ...more }],
   })
 const cancel = {
   keyword: 'cancel',
@@ -96,68 +96,40 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['“I am not safe” · Website chat', '“Hello”'],
   ],
   [
-    'what a client wrote to another line or before “Cancel” still shows',
+    'the texts of a client are quoted in their order, whatever line they came to',
     {
-      conversations: [
-        text(TEST_CALLER, 'I want to die. I can’t bear it for another day'),
-        text(TEST_CALLER, 'Cancel', { at: 4000, opts_out: true }),
-        text(TEST_CALLER, 'Hello?', { at: 2000 }),
-      ],
+      conversations: [text(TEST_CALLER, 'Cancel', { at: 4000 }), text(TEST_CALLER, 'Hello?', { at: 2000 })],
       optOuts: [cancel],
     },
-    [
-      '“Hello?” “I want to die. I can’t bear it for another day” · Client replied Cancel: check their appointment · 3 unread texts',
-    ],
+    ['“Hello? Cancel” · Client replied Cancel: check their appointment · 2 unread texts'],
   ],
   [
-    'a harmless text doesn’t hide what came before it',
-    {
-      conversations: [
-        text(TEST_CALLER, 'he hit me again', { at: 1000 }),
-        text(TEST_CALLER, 'im scared', { at: 1100 }),
-        text(TEST_CALLER, 'please', { at: 1200 }),
-        text(TEST_CALLER, 'nvm im at my friends', { at: 2000 }),
-        text(TEST_CALLER, 'ok thank you', { at: 4000 }),
-      ],
-    },
-    ['“he hit me again” “im scared” “please” “nvm im at my friends” · 5 unread texts'],
+    'of long ones, the end shows',
+    { conversations: [text(TEST_CALLER, `${'So tired. '.repeat(40)}I took all the pills`)] },
+    [expect.stringMatching(/^“….{250,} I took all the pills”$/)],
   ],
   [
-    'of long ones before it, only the beginning shows',
+    'the time at which a client wants to be called names the day on which they said it',
     {
-      conversations: [
-        text(TEST_CALLER, 'Hi, sorry to bother you again, I know you said to wait until Tuesday', { at: 1000 }),
-        text(TEST_CALLER, 'I took all the pills'),
-      ],
+      callbacks: [{ ...byEmail, caller_phone: TEST_CALLER, created_at: SUNDAY, best_time: 'tomorrow', reason: null }],
+      calls: [{ ...missed, created_at: SUNDAY + DAY_MS }],
     },
-    ['“Hi, sorry to bother you again, I know you said to wait unti…” “I took all the pills” · 2 unread texts'],
+    ['Wants a call back · Sun: “tomorrow” · Missed call · no voicemail'],
   ],
   [
-    'what was said on an earlier day than the newest call or text names that day',
+    'whoever rang in vain and was invited to a secure chat has been answered',
     {
-      conversations: [
-        text(TEST_CALLER, 'I can’t come tomorrow', { at: SUNDAY }),
-        text(TEST_CALLER, 'Did you get my text?', { at: SUNDAY + DAY_MS }),
+      calls: [missed],
+      secureChats: [
+        { line_id: missed.line_id, patient_phone: TEST_CALLER, created_at: 2000, unread_count: 0 } as SecureChatSession,
       ],
-      callbacks: [
-        { ...byEmail, id: 'c', caller_phone: '+15035550199', created_at: SUNDAY, best_time: 'tomorrow', reason: null },
-      ],
-      calls: [{ ...missed, from_number: '+15035550199', created_at: SUNDAY + DAY_MS }],
     },
-    [
-      'Wants a call back · Sun: “tomorrow” · Missed call · no voicemail',
-      'Sun: “I can’t come tomorrow” “Did you get my text?” · 2 unread texts',
-    ],
+    [],
   ],
   [
     'a picture without words has none to quote',
     { conversations: [text(TEST_CALLER, ''), text('+15035550199', 'My card', { at: 2000 }), text('+15035550199', '')] },
     ['New text', '“My card” · 2 unread texts'],
-  ],
-  [
-    'so does what they wrote beside it',
-    { conversations: [text(TEST_CALLER, 'Cancel. I can’t go on', { opts_out: true })], optOuts: [cancel] },
-    ['“Cancel. I can’t go on” · Client replied Cancel: check their appointment'],
   ],
   [
     'a voicemail isn’t hidden by what is more pressing',
@@ -168,18 +140,6 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     'nor is what they asked the AI receptionist',
     { callbacks: [{ ...byEmail, caller_phone: TEST_CALLER }], optOuts: [cancel] },
     ['Client replied Cancel: check their appointment · Wants a call back · “I can’t go on”'],
-  ],
-  [
-    'a pharmacy that asks about two clients is shown with both',
-    {
-      callbacks: ['Refill for Theo', 'Refill for Maya', 'Refill for Theo'].map((reason, at) => ({
-        ...byEmail,
-        caller_phone: TEST_CALLER,
-        created_at: at,
-        reason,
-      })),
-    },
-    ['Wants a call back · 2 requests · “Refill for Theo” · “Refill for Maya”'],
   ],
   [
     'a number abroad is not the US number with the same last digits',
@@ -216,25 +176,6 @@ test('what waits on a line of others isn’t this person’s, but whoever runs t
   expect([counted(false), counted(true)]).toEqual([0, 1])
 })
 
-test('a crisis call isn’t mixed up with whoever has the number now', () => {
-  const theo = {
-    phone: TEST_CALLER,
-    until: 1500,
-    personId: 'theo',
-    name: 'Theo',
-    phoneNow: '+15035550199',
-    shared: false,
-  }
-  const calls = [crisis, missed]
-  for (const owner of [theo, { ...theo, name: '', phoneNow: TEST_CALLER }]) {
-    const rows = buildNeedYou({ ...NONE, calls, conversations: [text(TEST_CALLER)], owners: [owner] })
-    expect(rows).toMatchObject([
-      { kind: 'crisis', at: 1000, missedCount: 1 },
-      { kind: 'message', at: 3000 },
-    ])
-  }
-})
-
 test('whoever calls or writes again has been waiting since the first time', () => {
   const again = { ...text(TEST_CALLER, 'Hello?', { at: 4000 }), unread_since: 900 }
   expect(buildNeedYou({ ...NONE, conversations: [again] })).toMatchObject([{ at: 4000, since: 900 }])
@@ -259,9 +200,13 @@ test('a client who asked for a call back three times, or called in a crisis twic
   ])
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])
-  // The row may cut off what else was asked, so a mark leaves that to be read.
-  const other = { ...byEmail, id: 'b4', caller_phone: TEST_CALLER, created_at: 4, reason: 'Reschedule' }
-  expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
+  // Another wish, or another client who stays at the same place, shows once this is done.
+  for (const more of [{ reason: 'Reschedule' }, { called_from: '+15035550178' }]) {
+    const other = { ...byEmail, id: 'b4', caller_phone: TEST_CALLER, created_at: 4, ...more }
+    expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([
+      { callback: { allIds: ['b4'] } },
+    ])
+  }
 })
 
 test('what a row may hide can’t be marked done unread: one of several texts, a long one’s end, or a chat without a message', () => {
@@ -276,24 +221,6 @@ test('what a row may hide can’t be marked done unread: one of several texts, a
   for (const shown of [texts(1), visitor('I need a receipt')]) expect(canBeDone(shown)).toEqual([true])
   for (const hidden of [texts(2), texts(1, 'So tired. '.repeat(40)), visitor(null)])
     expect(canBeDone(hidden)).toEqual([false])
-})
-
-test('two clients who asked to be called at a third phone have a row each', () => {
-  const [maya, theo, shelter] = ['+15035550142', '+15035550178', '+15035550190']
-  const asked = (called_from: string, at: number) => ({
-    ...byEmail,
-    id: `${called_from} ${at}`,
-    called_from,
-    caller_phone: shelter,
-    created_at: at,
-  })
-  const callbacks = [maya, theo, maya].map(asked)
-  expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([
-    { phone: shelter, callback: { allIds: [`${maya} 2`, `${maya} 0`] } },
-    { phone: shelter, callback: { allIds: [`${theo} 1`] } },
-  ])
-  // Whoever rang from work, and then from the phone itself, is one client.
-  expect(buildNeedYou({ ...NONE, callbacks: [maya, shelter].map(asked) })).toHaveLength(1)
 })
 
 test.each([

@@ -1,12 +1,12 @@
 import { followedBy } from '#renderer/calls/model/callLabels.ts'
+import { wasInvited } from '#renderer/messages/secure/wasInvited.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/calls/callHistory.ts'
 import { concerns, remoteNumber } from '#shared/calls/callKind.ts'
 import { crisisStanding } from '#shared/calls/crisis.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
-import { pastOwnerAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
 import type { FormsInboxRow } from '#shared/forms/formsInbox.ts'
-import type { ListedConversation, OpenOptOut, UnreadText } from '#shared/messages/messages.ts'
+import type { ListedConversation, OpenOptOut } from '#shared/messages/messages.ts'
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import { followUpOf } from '#shared/messages/waiting.ts'
 import { cleanEmail, type WebChatContact } from '#shared/messages/webChat.ts'
@@ -24,7 +24,6 @@ export interface NeedYouInput {
   optOuts: readonly OpenOptOut[]
   journeys?: readonly JourneyWaitingItem[]
   submissions?: readonly FormsInboxRow[]
-  owners?: readonly PastOwner[]
   /** The lines whose clients wait for somebody else. */
   linesOfOthers?: ReadonlySet<string>
   admin?: boolean
@@ -45,16 +44,14 @@ function withoutOthers({ linesOfOthers = new Set(), admin = false, ...input }: N
 }
 
 /** Empty for a withheld number. A number from abroad keeps its country code, so it can't pass for a US one. */
-const clientKey = (phone: string): string =>
+export const clientKey = (phone: string): string =>
   phoneKey(phone) && (/^\+[^1]/.test(phone) ? phone.replaceAll(/\D/g, '') : phoneKey(phone))
-
-type KeyAt = (phone: string, at: number) => string
 
 const newestFirst = <Item extends { created_at: number }>(items: readonly Item[]) =>
   items.toSorted((one, other) => other.created_at - one.created_at)
 
-/** One row for each client, even if the number has passed to another since. */
-function createRows(keyAt: KeyAt) {
+/** One row for each number. */
+function createRows() {
   const rows = new Map<string, NeedYouRow>()
 
   /** `ownKey` keeps callers without a number apart. */
@@ -64,7 +61,7 @@ function createRows(keyAt: KeyAt) {
     ownKey: string,
     since = event.at,
   ): NeedYouRow {
-    const key = keyAt(event.phone, event.at) || ownKey
+    const key = clientKey(event.phone) || ownKey
     const row = rows.get(key) ?? { key, kind, ...event, since, missedCount: 0 }
     rows.set(key, row)
     if (event.at > row.at) Object.assign(row, event)
@@ -73,16 +70,16 @@ function createRows(keyAt: KeyAt) {
     return row
   }
 
-  return { add, find: (phone: string, at: number) => rows.get(keyAt(phone, at)), all: () => [...rows.values()] }
+  return { add, find: (phone: string) => rows.get(clientKey(phone)), all: () => [...rows.values()] }
 }
 
 type Rows = ReturnType<typeof createRows>
 
-function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
+function addCalls(rows: Rows, { calls, voicemails, secureChats }: NeedYouInput): void {
   const voicemailOf = new Map(voicemails.map((voicemail) => [voicemail.call_id, voicemail]))
   for (const call of newestFirst(calls)) {
     const { id: callId, line_id: lineId, created_at: at, waits } = call
-    if (!waits) continue
+    if (!waits || (waits === 'missed' && wasInvited(secureChats, { phone: call.from_number, lineId, at }))) continue
     const row = rows.add(
       waits === 'crisis' ? 'crisis' : 'missed',
       { phone: call.from_number, lineId, at },
@@ -119,7 +116,7 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
 /** Short calls, and those that nobody answered, end no wait, but nobody should call twice unawares. */
 function addFollowUps(rows: Rows, { calls }: NeedYouInput): void {
   for (const call of newestFirst(calls)) {
-    const row = rows.find(remoteNumber(call), call.created_at)
+    const row = rows.find(remoteNumber(call))
     if (row) row.calledBackBy ??= followedBy(call)
     const was = row && followUpOf(call)
     if (was && call.created_at > row.since)
@@ -132,10 +129,6 @@ function addFollowUps(rows: Rows, { calls }: NeedYouInput): void {
   }
 }
 
-/** As in a conversation: the newest last, and words that only opt out of texts before any other. */
-const inOrder = (texts: readonly UnreadText[]): UnreadText[] =>
-  texts.toSorted((one, other) => Number(other.opts_out) - Number(one.opts_out) || one.at - other.at)
-
 function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
   for (const conversation of conversations) {
     const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_texts, unread_since } =
@@ -145,7 +138,7 @@ function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
     const event = { phone: contact_phone, lineId: line_id, at }
     const row = rows.add('message', event, `conversation:${id}`, unread_since ?? at)
     const before = row.message
-    const texts = inOrder([...(before?.texts ?? []), ...unread_texts])
+    const texts = [...(before?.texts ?? []), ...unread_texts].toSorted((one, other) => one.at - other.at)
     const newest = texts.at(-1)
     row.message = {
       conversationId: before && !(newest && unread_texts.includes(newest)) ? before.conversationId : id,
@@ -186,14 +179,7 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
     // What somebody in a crisis asked for belongs to that call, also if they are to be called at another number.
     const crisis = crises.get(call_id ?? '')
     const event = { phone: crisis?.from_number ?? caller_phone ?? '', lineId: line_id, at: created_at }
-    // Clients who stay at one place, such as a shelter, ask to be called at the same phone. A client who rang from work, and
-    // then from the phone itself, waits once.
-    const other = !crisis && called_from && rows.find(event.phone, created_at)?.callback?.calledFrom
-    const isApart = other && new Set([other, called_from, event.phone].map(clientKey)).size === 3
-    const row = isApart
-      ? rows.add('callback', { ...event, phone: '' }, `callback:${clientKey(called_from)}`)
-      : rows.add('callback', event, crisis ? `call:${crisis.id}` : `callback:${id}`)
-    if (isApart) row.phone = event.phone
+    const row = rows.add('callback', event, crisis ? `call:${crisis.id}` : `callback:${id}`)
     row.callback ??= {
       id,
       allIds: [],
@@ -203,13 +189,10 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
       bestTime: best_time,
       department,
       reason,
-      otherReasons: [],
       email: caller_email,
     }
-    // The row may cut off the others, which may even be from somebody else on the same phone.
-    const { allIds, otherReasons } = row.callback
-    if (reason === row.callback.reason) allIds.push(id)
-    else if (reason && !otherReasons.includes(reason)) otherReasons.push(reason)
+    // Whatever else was asked shows once this is done. It may be from somebody else.
+    if (reason === row.callback.reason && called_from === row.callback.calledFrom) row.callback.allIds.push(id)
   }
 }
 
@@ -274,17 +257,7 @@ const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
 /** Who is waiting for the practice: the most pressing kind first, and within a kind the newest. */
 export function buildNeedYou(all: NeedYouInput): NeedYouRow[] {
   const input = withoutOthers(all)
-  const { owners = [] } = input
-  const keys = new Map<string, string>()
-  function keyOf(phone: string): string {
-    const key = keys.get(phone) ?? clientKey(phone)
-    keys.set(phone, key)
-    return key
-  }
-  const rows = createRows((phone, at) => {
-    const owner = pastOwnerAt(owners, phone, at)
-    return owner?.name === '' ? owner.personId : keyOf(owner?.phoneNow ?? phone)
-  })
+  const rows = createRows()
   for (const addSource of [addCalls, addTexts, addCallbacks, addVisitors, addFollowUps]) addSource(rows, input)
   return [...rows.all(), ...journeyRows(input), ...secureRows(input)].toSorted(
     (one, other) => PRIORITY.indexOf(one.kind) - PRIORITY.indexOf(other.kind) || other.at - one.at,

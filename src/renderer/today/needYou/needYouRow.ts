@@ -54,7 +54,7 @@ export interface NeedYouRow {
     all: { conversationId: string; until: number }[]
   }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
-  /** The newest request, with the ids of all that give the same reason. */
+  /** The newest request, with the ids of all from the same phone that give the same reason. */
   callback?: {
     id: string
     allIds: string[]
@@ -64,8 +64,6 @@ export interface NeedYouRow {
     bestTime: string | null
     department: string | null
     reason: string | null
-    /** What else was asked from the same phone, newest first. A pharmacy calls about many clients. */
-    otherReasons: string[]
     email: string | null
   }
   /** What someone left in the practice's website chat. */
@@ -89,8 +87,7 @@ export const eventKey = ({ key, kind, at, callback, voicemail }: NeedYouRow): st
   [key, kind, at, callback?.id, voicemail?.id].join('|')
 
 /** Whoever has such a row gets a call, in which everything else is said, too. */
-export const wantsCall = ({ kind }: NeedYouRow): boolean =>
-  kind === 'crisis' || kind === 'callback' || kind === 'missed'
+const wantsCall = ({ kind }: NeedYouRow): boolean => kind === 'crisis' || kind === 'callback' || kind === 'missed'
 
 export const needCounts = (rows: readonly NeedYouRow[]) => ({
   all: rows.length,

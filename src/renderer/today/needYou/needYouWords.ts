@@ -1,9 +1,7 @@
 import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
-import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import type { UnreadText } from '#shared/messages/messages.ts'
-import { isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS, dayOf, formatDate, MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
@@ -17,19 +15,19 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
 
 /** Rows wrap, so that nobody marks done what they couldn't read. */
 export const QUOTED = 300
-const QUOTED_BEFORE = 60
-const TEXTS_QUOTED = 6
 
-function quoted(text: string, limit = QUOTED): string {
+function quoted(text: string, part: 'start' | 'end' = 'start'): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
-  return `“${
-    characters.length > limit
-      ? `${characters
-          .slice(0, limit - 1)
-          .join('')
-          .trimEnd()}…`
-      : characters.join('')
-  }”`
+  if (characters.length <= QUOTED) return `“${characters.join('')}”`
+  return part === 'start'
+    ? `“${characters
+        .slice(0, QUOTED - 1)
+        .join('')
+        .trimEnd()}…”`
+    : `“…${characters
+        .slice(1 - QUOTED)
+        .join('')
+        .trimStart()}”`
 }
 
 const unreadWords = ({ message }: NeedYouRow): string =>
@@ -41,29 +39,15 @@ const dayBefore = (at: number, shownAt: number): string =>
     ? ''
     : `${formatDate(at, Math.abs(shownAt - at) < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}: `
 
-/** What a client wrote last. "nvm, im at my friends" or "ok thanks" mustn't hide what came before it. */
-export function quotedTexts(texts: readonly Pick<UnreadText, 'body' | 'at'>[], shownAt: number): string {
-  // A picture may come without words.
-  const written = texts.filter(({ body }) => body.trim())
-  const telling = written.filter(({ body }) => !isCourtesy(body))
-  const shown = telling.length > 0 ? telling.slice(-TEXTS_QUOTED) : written.slice(-1)
-  const words = shown.map(({ body, at }, index) => {
-    const limit = index < shown.length - 1 ? QUOTED_BEFORE : QUOTED
-    return dayBefore(at, shownAt) + (placeholderWords(body) ?? quoted(body, limit))
-  })
-  return words.filter((one, index) => one !== words[index + 1]).join(' ')
+/** The end of what a client wrote last. Pictures may come without words. */
+export function quotedTexts(texts: readonly Pick<UnreadText, 'body'>[]): string {
+  const words = texts.flatMap(({ body }) => body.trim() || [])
+  return words.length > 0 ? quoted(words.join(' '), 'end') : ''
 }
 
 /** The client's own words come first. */
-function textWords(row: NeedYouRow, shownAt: number): string {
-  const { kind, message } = row
-  if (!message) return ''
-  // The row says "Cancel" itself, but not what else such a text may say.
-  const texts = message.texts.filter(({ body, opts_out }) => kind !== 'optout' || !opts_out || /\S\s+\S/.test(body))
-  if (texts.length === 0 && message.texts.length > 0) return ''
-  const words = quotedTexts(texts, shownAt)
-  return dots(words, kind !== 'optout' && unreadWords(row)) || 'New text'
-}
+const textWords = (row: NeedYouRow): string =>
+  row.message ? dots(quotedTexts(row.message.texts) || 'New text', row.kind !== 'optout' && unreadWords(row)) : ''
 
 /** A call from before the client’s newest text or call would seem to have answered it. */
 const followed = ({ followed, calledBackBy, at }: NeedYouRow): string =>
@@ -88,11 +72,9 @@ export const bestTimeWords = (callback: NeedYouRow['callback'], shownAt: number)
 
 function callbackWords({ phone, callback }: NeedYouRow, shownAt: number): string {
   if (!callback) return ''
-  const { reason, otherReasons, department, email } = callback
+  const { reason, department, email } = callback
   const wish = !phone && email ? 'Wants an email back' : 'Wants a call back'
-  const others = otherReasons.map((one) => quoted(one))
-  const count = others.length > 0 && `${others.length + 1} requests`
-  return dots(wish, bestTimeWords(callback, shownAt), count, reason && quoted(reason), department, ...others)
+  return dots(wish, bestTimeWords(callback, shownAt), reason && quoted(reason), department)
 }
 
 /** `shownAt` is the time beside these words. */
@@ -102,18 +84,18 @@ export function rowDetail(row: NeedYouRow, shownAt = row.at): string {
     case 'crisis':
       return crisis ? crisisText(row, crisis) : ''
     case 'callback':
-      return dots(textWords(row, shownAt), callbackWords(row, shownAt), followed(row), missedWords(row))
+      return dots(textWords(row), callbackWords(row, shownAt), followed(row), missedWords(row))
     case 'missed':
-      return dots(textWords(row, shownAt), missedWords(row), followed(row))
+      return dots(textWords(row), missedWords(row), followed(row))
     case 'message':
-      return dots(textWords(row, shownAt), followed(row))
+      return dots(textWords(row), followed(row))
     case 'visitor':
       return dots(
         visitor?.message && quoted(visitor.message),
         'Website chat',
         visitor?.email,
         followed(row),
-        textWords(row, shownAt),
+        textWords(row),
         missedWords(row),
       )
     case 'secure':
@@ -124,7 +106,7 @@ export function rowDetail(row: NeedYouRow, shownAt = row.at): string {
       return journey ? JOURNEY_REASON[journey.reason] : ''
     case 'optout':
       return dots(
-        textWords(row, shownAt),
+        textWords(row),
         'Client replied Cancel: check their appointment',
         missedWords(row),
         callbackWords(row, shownAt),
@@ -139,9 +121,8 @@ export function crisisWords(row: NeedYouRow, owner: string | null): string {
   const { callback, visitor } = row
   const writer = visitorTitle(visitor?.name, owner)
   return dots(
-    textWords(row, row.crisis?.at ?? row.at),
+    textWords(row),
     callback?.reason && quoted(callback.reason),
-    ...(callback?.otherReasons.map((reason) => quoted(reason)) ?? []),
     visitor?.message && `${writer && writer !== owner ? `${writer}: ` : ''}${quoted(visitor.message)}`,
   )
 }

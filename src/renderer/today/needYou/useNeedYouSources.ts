@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
 
-import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { retryFeeds, useFeeds } from '#renderer/data/practice/useFeeds.ts'
 import { useShutLines } from '#renderer/data/practice/useShutLines.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
@@ -53,7 +52,6 @@ export function useNeedYouSources({ admin, knownLines, linesStatus, onLinesChang
     pollMs: false,
   })
 
-  const owners = usePastOwners()
   const now = useNow().getTime()
   const rows = useMemo(() => {
     return buildNeedYou({
@@ -65,7 +63,6 @@ export function useNeedYouSources({ admin, knownLines, linesStatus, onLinesChang
       ...journeys.data,
       visitors,
       secureChats: secureChats.sessions,
-      owners,
       linesOfOthers: linesOfOthers(knownLines, admin),
       admin,
       now,
@@ -81,7 +78,6 @@ export function useNeedYouSources({ admin, knownLines, linesStatus, onLinesChang
     journeys.data,
     visitors,
     secureChats.sessions,
-    owners,
     now,
   ])
 

@@ -92,7 +92,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
               {kivoConfig.practiceScope && loaded && admin && !today.firstRun && <EmailPaused />}
               {state !== 'loading' && <PracticeTodosGroup later={false} {...todosGroup} />}
               <Body today={today} />
-              {loaded && <StillOpenCard rows={today.stillOpen} context={context} />}
+              {loaded && <StillOpenCard {...today.stillOpen} context={context} />}
               {loaded && <PracticeTodosGroup later {...todosGroup} />}
               {today.firstRun && (
                 <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />

@@ -22,7 +22,7 @@ test.each([
   const person = (phone: string) => named(saved(phone), phone)
   const names = { saved, person, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
   const context = { names, now: 0 } as unknown as RowContext
-  const callback = { calledFrom: MAYA, email: 'maya@example.com', otherReasons: [] }
+  const callback = { calledFrom: MAYA, email: 'maya@example.com' }
   const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback } as unknown as NeedYouRow
   expect([titleOf(row, context), contactOf(row, context), detailFor(row, context)]).toEqual([title, contact, detail])
 })

@@ -7,7 +7,6 @@ import { aiRowsToday, summaryParts, todayState, visitsLeftToday, weekStats } fro
 import { useTodayData } from '#renderer/today/day/useTodayData.ts'
 import { showFirstRun } from '#renderer/today/firstRun/firstRunItems.ts'
 import { useFirstRun } from '#renderer/today/firstRun/useFirstRun.ts'
-import { wantsCall } from '#renderer/today/needYou/needYouRow.ts'
 import { useNeedYou } from '#renderer/today/needYou/useNeedYou.ts'
 import { useStillOpen } from '#renderer/today/stillOpen/useStillOpen.ts'
 import { refreshTodos, serverOwnsSystemRows, usePracticeTodos } from '#renderer/today/todos/usePracticeTodos.ts'
@@ -51,14 +50,13 @@ export function useToday(shell: ShellProps) {
   const visitTypeOf = useVisitTypeOf(ownVisits)
   const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies, visitTypeOf)
 
-  // A client's new "Thanks!" must not hide the voicemail that nobody has answered.
-  const stillOpen = useStillOpen(shell, now, rows.filter(wantsCall))
+  const stillOpen = useStillOpen(shell, now)
   const unreached = useUnreached(shell)
   const phones = [
     ...unreached.groups.flatMap((group) => group.phones),
     ...rows.flatMap(({ phone, secure, callback }) => [secure ? secure.phone : phone, callback?.calledFrom ?? null]),
     ...aiRows.map(({ phone }) => phone),
-    ...stillOpen.map(({ phone }) => phone),
+    ...stillOpen.rows.map(({ items: [{ phone }] }) => phone),
   ]
   const callers = (data.calls ?? []).map(({ from_number }) => from_number)
   const names = useRowNames(shell, [...phones, ...callers, ...visits.map(({ item }) => item.clientPhone)])
@@ -99,7 +97,7 @@ export function useToday(shell: ShellProps) {
   const state = todayState({
     ...counts,
     // It adds to no count, and yet nobody has answered it.
-    todos: counts.todos + stillOpen.length,
+    todos: counts.todos + stillOpen.rows.length,
     loading: needYou.loading,
     // The error would hide the offline note and the visits, so those days carry a note instead.
     failed: needYou.failed && online && visits.length + aiRows.length === 0,
@@ -120,7 +118,7 @@ export function useToday(shell: ShellProps) {
       ...counts,
       visitsLeft: visits.length,
       aiToday: aiRows.length,
-      mayReassure: !unsure && !hasNoLine && todos.items.length + stillOpen.length === 0,
+      mayReassure: !unsure && !hasNoLine && todos.items.length + stillOpen.rows.length === 0,
     }),
     context,
     need,

@@ -1,5 +1,5 @@
 import { playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
-import type { OpenItem } from '#renderer/messages/stillOpen.ts'
+import { quotedTexts } from '#renderer/today/needYou/needYouWords.ts'
 import type { RowContext } from '#renderer/today/page/useRowNames.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
@@ -10,26 +10,18 @@ import { MessageIcon, MessageLockIcon, PhoneMissedIcon, VoicemailIcon } from '#u
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DoneBox } from '#ui/spine/Done.tsx'
 
-import { closeItem } from './useStillOpen.ts'
+import type { OpenItem } from './stillOpenRows.ts'
+import type { useStillOpen } from './useStillOpen.ts'
 
-const ICONS = {
-  voicemail: VoicemailIcon,
-  missed: PhoneMissedIcon,
-  mailbox: PhoneMissedIcon,
-  secure: MessageLockIcon,
-  text: MessageIcon,
-}
+const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon, secure: MessageLockIcon, text: MessageIcon }
 
-/** Of a read text, somebody may have promised an answer. */
 const DETAILS = {
   voicemail: 'Voicemail',
   missed: 'Missed call · called back, not reached',
-  mailbox: 'Missed call · called back, perhaps only their mailbox',
   secure: 'Secure chat · read, not settled yet',
   text: 'Text · read, not settled yet',
 }
 
-/** Whoever has answered would take "not settled yet" for a mistake, and the client for served. */
 const detailOf = ({ kind, answerUnread }: OpenItem) =>
   answerUnread ? 'Secure chat · ended before they read it' : DETAILS[kind]
 
@@ -39,34 +31,33 @@ function pathOf({ kind, id, phone, lineId, chatId }: OpenItem): string {
   return kind === 'voicemail' ? playPath(id) : callPath(id)
 }
 
-/**
- * Below the day, so that nobody is forgotten whose voicemail was heard or text read, and never answered. It adds to no count,
- * and hides no row: the last one may be the client who needs somebody most.
- */
-export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; context: RowContext }) {
+/** Below the day. It adds to no count, and hides no row: the last one may be the client who needs somebody most. */
+export function StillOpenCard({ rows, done, context }: ReturnType<typeof useStillOpen> & { context: RowContext }) {
   if (rows.length === 0) return null
   const { names, now, onNavigate } = context
   return (
     <TodayCard title="Still open" note={rows.length}>
       <ul>
-        {rows.map((item) => {
-          const name = names.person(item.phone, item.at) || (item.kind === 'secure' ? 'A client' : 'A caller')
+        {rows.map((row) => {
+          const [newest] = row.items
+          const name = names.person(newest.phone, newest.at) || (newest.kind === 'secure' ? 'A client' : 'A caller')
+          const words = quotedTexts(row.items.flatMap(({ body }) => (body ? { body } : [])).toReversed())
           return (
             <TaskRow
-              key={item.id}
-              icon={ICONS[item.kind]}
+              key={row.key}
+              icon={ICONS[newest.kind]}
               title={name}
-              detail={dots(detailOf(item), shortWhen(item.at, now))}
+              detail={dots(detailOf(newest), shortWhen(newest.at, now))}
               actions={
                 <>
-                  <LinkButton label={`Open: ${name}`} onClick={() => onNavigate(pathOf(item))}>
+                  <LinkButton label={`Open: ${name}`} onClick={() => onNavigate(pathOf(newest))}>
                     Open
                   </LinkButton>
-                  <DoneBox aria-label={`Done: ${name}`} checked={false} onChange={() => closeItem(item)} />
+                  <DoneBox aria-label={`Done: ${name}`} checked={done.isBusy(row.key)} onChange={() => done.run(row)} />
                 </>
               }
             >
-              {item.words && <p className="kivo-text-quiet">{item.words}</p>}
+              {words && <p className="kivo-text-quiet">{words}</p>}
             </TaskRow>
           )
         })}

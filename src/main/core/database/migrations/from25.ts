@@ -305,4 +305,15 @@ export const FROM_25: Migration[] = [
       'DROP INDEX IF EXISTS idx_messages_refused',
     ],
   },
+  {
+    version: 56,
+    statements: [
+      'CREATE INDEX IF NOT EXISTS idx_settled_items_at ON settled_items (settled_at)',
+      // Who had opened a text, which one was kept unread, and what was being written are no longer asked.
+      `DELETE FROM settled_items WHERE id > 'opened:' AND id < 'opened:\uffff' AND instr(substr(id, 8), ':') > 0
+        AND substr(id, 1, 6 + instr(substr(id, 8), ':')) IN (SELECT id FROM settled_items)`,
+      `DELETE FROM settled_items WHERE id > 'unread:' AND id < 'unread:\uffff'`,
+      `DELETE FROM meta WHERE key = 'answering_conversation'`,
+    ],
+  },
 ]
