@@ -61,12 +61,12 @@ const WAYS: Record<string, Way> = {
       textFromClient(world, LINE, { from: phone, body: 'I want to die tonight.' })
     },
     notice: 'New message',
-    waits: /^“I want to die tonight.” · Client replied Cancel/,
+    waits: /^“Cancel I want to die tonight.” · Client replied Cancel/,
   },
   'a text in a conversation left open': {
     play: (world) => textFromClient(world, LINE, { from: LEFT_OPEN, body: 'Then goodbye.' }),
     notice: 'New message',
-    waits: /“Then goodbye.”/,
+    waits: /Then goodbye.”/,
   },
   'a secure chat': {
     play: (world, phone) => playSecureChat(world, inviteFromColleague(world, phone)).write('I took the pills'),

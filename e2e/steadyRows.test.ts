@@ -12,7 +12,12 @@ import { settled } from './support/settled.ts'
 import { button, go, soon } from './support/steps.ts'
 
 const LINE = 'willow-front'
-const [FIRST, SECOND, THIRD] = ['(503) 555-0101', '(503) 555-0102', '(503) 555-0103']
+const [FIRST, SECOND, THIRD, FOURTH] = [1, 2, 3, 4].map((last) => `(503) 555-010${last}`) as [
+  string,
+  string,
+  string,
+  string,
+]
 
 const placeOf = async (control: Locator) => {
   const box = await control.boundingBox()
@@ -99,13 +104,13 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   const today = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
   await vi.waitUntil(async () => (await today.count()) > 4, soon)
   await page.setViewportSize({ width: 1024, height: 420 })
-  const middle = today.filter({ hasText: THIRD })
+  const middle = today.filter({ hasText: FOURTH })
   await middle.evaluate((row) => row.scrollIntoView({ block: 'start' }))
   await middle.hover()
   const before = await placeOf(middle)
   for (let risen = 0; risen < 2; risen += 1) {
     const next = await middle.locator('xpath=following-sibling::*[1]').innerText()
-    const caller = next.includes(FIRST) ? FIRST : SECOND
+    const caller = next.includes(FIRST) ? FIRST : THIRD
     logCall(world, LINE, { phone: `+1${digitsOf(caller)}`, outcome: 'missed' })
     await today
       .first()
@@ -130,7 +135,7 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await page.mouse.move(x, y, { steps: 60 })
   await page.mouse.down()
   await page.mouse.up()
-  await page.getByRole('status').getByText(`Marked done: ${THIRD}`).waitFor()
+  await page.getByRole('status').getByText(`Marked done: ${FOURTH}`).waitFor()
 
   // What shows in the row under the pointer takes no room from its text, or the rows below would move.
   textFromClient(world, LINE, { from: '+15035550101', body: 'Could you call me back? '.repeat(10) })
