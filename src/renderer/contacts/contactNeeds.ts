@@ -1,9 +1,9 @@
 import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
+import { scheduledTo } from '#renderer/messages/texting/scheduledTo.ts'
 import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
 import { andList, firstName, plural } from '#shared/values/words.ts'
 
-import { scheduledTo } from './scheduledTo.ts'
 import { visitWhen } from './story/storyWords.ts'
 
 async function scheduledTexts({ phones }: PersonRecord): Promise<Need[]> {

@@ -36,10 +36,6 @@ export const CONTACTS_SPINE_COPY = {
   keepNumber: (phone: string) => `${phone} is still theirs too`,
   remindersStay: (visits: string, phone: string) =>
     `Reminders for ${visits} still go to ${phone}. To change that, cancel and book again.`,
-  textsStay: (times: string[], phone: string) =>
-    times.length > 1
-      ? `Texts scheduled for ${andList(times)} still go to ${phone}.`
-      : `A text scheduled for ${andList(times)} still goes to ${phone}.`,
   visitsUnknown: 'Couldn’t check the calendar',
   note: 'Note for the team',
   noteEmpty: 'Add a note everyone on the team can see.',

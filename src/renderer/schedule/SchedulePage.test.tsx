@@ -2,8 +2,8 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import { testContact } from '#renderer/contacts/testContacts.ts'
-import { NeedSourcesContext, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { testConversation, testText } from '#renderer/messages/testTexts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import type { FormsBooking, OfferOpeningResult, WaitlistEntry } from '#shared/schedule/schedule.ts'
@@ -34,11 +34,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function open(
-  props: Partial<ScheduleProps>,
-  { lines, ...others }: Parameters<typeof playKivo>[0] = {},
-  needs: NeedSource[] = [],
-) {
+function open(props: Partial<ScheduleProps>, { lines, ...others }: Parameters<typeof playKivo>[0] = {}) {
   playKivo({
     forms: { list: async () => ({ forms: [] }) as never },
     auth: { getSession: async () => null },
@@ -53,12 +49,7 @@ function open(
     },
     schedule: { formsBookings: async () => [], waitlist: async () => [], ...others.schedule },
   })
-  render(
-    <NeedSourcesContext value={needs}>
-      <SchedulePage lines={LINES} canManage {...props} />
-    </NeedSourcesContext>,
-    { wrapper: KivoThemeProvider },
-  )
+  render(<SchedulePage lines={LINES} canManage {...props} />, { wrapper: KivoThemeProvider })
 }
 
 const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
@@ -201,15 +192,18 @@ test('if a client has left the family’s phone, cancelling texts nobody there, 
         getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []),
       },
       people: { channelPrefs: async () => ({}), pastOwners: async () => [{ personId: 'Ana', ...left }] },
-      messages: { optOutHints: async () => [] },
+      conversations: { listAll: async () => [testConversation({ contact_phone: '+15035550143' })] },
+      messages: {
+        optOutHints: async () => [],
+        listDecrypted: async () => [testText({ direction: 'outbound', status: 'scheduled' })],
+      },
     },
-    [async (thing) => (thing.kind === 'visits' ? thing.clients.map((one) => ({ text: `To ${one.clientPhone}` })) : [])],
   )
   await press('Cancel appointment')
   await press('The practice', 'radio')
   const dialog = within(screen.getByRole('dialog'))
   await dialog.findByText(/Ana isn’t told automatically/)
-  await dialog.findByText('To +15035550143')
+  await dialog.findByText(/still goes to \(503\) 555-0143/)
   expect(dialog.queryByRole('switch')).toBeNull()
 })
 

@@ -1,9 +1,9 @@
 import { Select } from 'antd'
 
 import { pendingHandovers } from '#renderer/contacts/contactChanges.ts'
-import { ScheduledTexts } from '#renderer/contacts/sheet/ScheduledTexts.tsx'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { ScheduledTexts } from '#renderer/messages/texting/ScheduledTexts.tsx'
 import { permitFor } from '#shared/clients/clientReach.ts'
 import {
   CHANNEL_PREF_VALUES,
@@ -104,8 +104,7 @@ function ChannelGroup({ contact, onSaved }: ContactSettingsProps) {
         onChange={(next) => save.run(next)}
       />
       {hint && <AboutSub>{hint}</AboutSub>}
-      {permitFor('text', { pref: value }).may === 'ask' &&
-        contact.phones.map((phone) => <ScheduledTexts key={phone} phone={phone} />)}
+      {permitFor('text', { pref: value }).may === 'ask' && <ScheduledTexts phones={contact.phones} />}
       {permitFor('email', { pref: value }).may === 'ask' && (
         <StillUsed thing={{ kind: 'unwantedEmail', id: contact.person_id, person: contact }} />
       )}

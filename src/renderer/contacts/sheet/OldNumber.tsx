@@ -10,14 +10,13 @@ import { isInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { ScheduledTexts } from '#renderer/messages/texting/ScheduledTexts.tsx'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { phonesEverOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
 import { andList } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
-
-import { ScheduledTexts } from './ScheduledTexts.tsx'
 
 interface OldNumberProps {
   admin: boolean
@@ -72,7 +71,7 @@ export function OldNumber({ admin, contact, others, phone, isFurther, kept, onCh
       )}
       {!kept && (
         <>
-          <ScheduledTexts phone={phone} />
+          <ScheduledTexts phones={[phone]} />
           <StillUsed unsaved thing={{ kind: 'formerAddress', id: phone, person: contact }} />
         </>
       )}

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 
 import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { settle } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { bookedAt, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { ScheduledTexts } from '#renderer/messages/texting/ScheduledTexts.tsx'
 import { clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { reloadSchedule } from '#renderer/schedule/useSchedule.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
@@ -140,11 +140,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
           }}
         />
         {tell.card}
-        <StillUsed
-          key={clientPhone}
-          thing={{ kind: 'visits', id: item.id, clients: [{ ...item, clientPhone }] }}
-          onOpen={close}
-        />
+        <ScheduledTexts phones={clientPhone ? [clientPhone] : []} />
       </div>
     </Dialog>
   )

@@ -2,13 +2,13 @@ import './groupComposer.css'
 import { Checkbox, Select } from 'antd'
 import { useId, useRef } from 'react'
 
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { Bookable } from '#renderer/lines/hours/bookingForms.ts'
 import { isAwayForDays, readOnlyReader } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'
+import { ScheduledTexts } from '#renderer/messages/texting/ScheduledTexts.tsx'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
 import { CLOSED_ALL_DAY } from '#shared/lines/practiceHours.ts'
 import { showsNoPromotionsNote } from '#shared/messages/moments.ts'
@@ -88,11 +88,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
                 </GroupHint>
                 {closing?.on && isAwayForDays(closing.days) && <UnreadMeanwhile on={closing.on} />}
                 <StayingPeople {...untold} />
-                {untold.visits.length > 0 && (
-                  <StillUsed
-                    thing={{ kind: 'visits', id: untold.visits.map(({ id }) => id).join(), clients: untold.visits }}
-                  />
-                )}
+                <ScheduledTexts phones={untold.visits.flatMap(({ clientPhone }) => clientPhone ?? [])} />
               </>
             ),
           },
