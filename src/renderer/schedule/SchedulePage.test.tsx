@@ -536,77 +536,26 @@ test('an offer waits while its text would reach a stranger, and goes by no email
   await waitFor(() => expect(offerOpening.mock.lastCall?.[0].channels).toEqual({ sms: true, email: false }))
 })
 
-test('whom a colleague has booked from the waitlist meanwhile isn’t booked again', async () => {
-  let list = WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
-  const slot = { start: new Date(march(9, 9)).toISOString(), end: '', time: '9:00 am', available: true }
-  const book = vi.fn<KivoBridge['schedule']['book']>()
-  open(
-    { openWaitlist: true },
-    { schedule: { waitlist: async () => list, openTimes: async () => ({ closed: false, slots: [slot] }), book } },
-  )
-  await press('Book')
-  await press('9:00 am', 'radio')
-  list = []
-  fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Book' }))
-  await screen.findByText(/^Not booked: they’re no longer on the waitlist/)
-  expect(book).not.toHaveBeenCalled()
-})
-
-test('whoever is booked from the waitlist and not in Contacts can be added there, as the schedule has no other name', async () => {
-  const slot = { start: new Date(march(9, 9)).toISOString(), end: '', time: '9:00 am', available: true }
-  const waitlist = async () => WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
-  open(
-    { openWaitlist: true },
-    {
-      people: { state: async () => 'ready', list: async () => [], pastOwners: async () => [] },
-      schedule: {
-        waitlist,
-        removeWaitlist: async () => {},
-        openTimes: async () => ({ closed: false, slots: [slot] }),
-        book: async () => ({}) as never,
-      },
-    },
-  )
-  await press('Book')
-  await press('9:00 am', 'radio')
-  fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Book' }))
-  const notice = within(await screen.findByText(/^Ana isn’t in Contacts with/))
-  expect(notice.getAllByRole('button').map(({ textContent }) => textContent)).toEqual(['Add to Contacts', 'OK'])
-})
-
 test('who books a video visit on a line that can’t text reads that the client gets no link', async () => {
-  const waiting = WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
+  const ana = testContact({ first_name: 'Ana', last_name: 'Diaz', phones: ['+15035550142'] })
   const data = { ...CALENDAR.data, video_link: 'https://meet.example/dana' }
   open(
-    { openWaitlist: true },
+    { spine: true, lines: LINES.slice(0, 1) },
     {
       lines: { getScheduling: async () => ({ ...CALENDAR, data }) },
-      schedule: { waitlist: async () => waiting, openTimes: async () => ({ closed: false, slots: [] }) },
+      people: {
+        state: async () => 'ready',
+        changes: async () => ({ fromStart: true, contacts: [ana], removed: [], cursor: '1', more: false }),
+      },
+      schedule: { openTimes: async () => ({ closed: false, slots: [] }) },
     },
   )
-  await press('Book')
+  await screen.findAllByRole('button', { name: /^Book/ })
+  fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
+  fireEvent.mouseDown(await screen.findByRole('combobox', { name: 'Client' }))
+  fireEvent.click(await screen.findByTitle(/^Ana Diaz/))
   await press('Video', 'radio')
   expect(await screen.findByText(/gets no text with this link, so send it yourself/)).toBeTruthy()
-})
-
-test.each([
-  { booked: 'Ana', says: 'Booked for Mon Mar 9, 9:00 am' },
-  // A visit that the team books on a family's phone may be for any of them, and the others still wait.
-  { booked: 'Ana or Ben', says: 'Booked for Mon Mar 9, 9:00 am · for Ana or Ben' },
-])('whoever waits, and then is booked as $booked, shows as booked in the open list', async ({ booked, says }) => {
-  const client_phone = '+15035550142'
-  const visits: ReturnType<typeof testAppointment>[] = []
-  open(
-    { openWaitlist: true },
-    {
-      schedule: { waitlist: async () => WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone })) },
-      lines: { list: async () => LINES, getSchedulingAppointments: async (id) => (id === 'front' ? [...visits] : []) },
-    },
-  )
-  await screen.findByRole('button', { name: 'Book' })
-  visits.push(testAppointment(booked, march(9, 9), march(9, 10)))
-  await returnToWindow()
-  expect(await screen.findByText(says)).toBeTruthy()
 })
 
 test.each([

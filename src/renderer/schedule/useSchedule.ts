@@ -24,7 +24,7 @@ import { SCHEDULE_COPY, scheduleEmptyCopy } from './scheduleCopy.ts'
 import { useWeek } from './useWeek.ts'
 import { useWaitlist } from './waitlist/useWaitlist.ts'
 import { openingPending, useWaitlistMarks } from './waitlist/waitlistAttention.ts'
-import { newWaitingCount, waitingAt, waitlistCounts, type WaitingClient } from './waitlist/waitlistRules.ts'
+import { newWaitingCount, waitingAt, waitlistCounts } from './waitlist/waitlistRules.ts'
 
 export type View = 'day' | 'week'
 
@@ -100,7 +100,7 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
   const [filter, setFilter] = useState('all')
   const [selection, setSelection] = useState<{ key: string; error?: string | null } | null>(null)
   const [focusApplied, setFocusApplied] = useState(false)
-  const [booking, setBooking] = useState<{ openTime?: OpenTime; waiting?: WaitingClient } | null>(null)
+  const [booking, setBooking] = useState<{ openTime?: OpenTime } | null>(null)
   const [cancelling, setCancelling] = useState<ScheduleItem | null>(null)
 
   // The sidebar's "Schedule" also leads back from the waitlist and the booking settings.
@@ -245,7 +245,6 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
     canBook: calendars.length > 0,
     booking,
     book: (openTime?: OpenTime) => setBooking(openTime ? { openTime } : {}),
-    bookWaiting: (waiting: WaitingClient) => setBooking({ openTime: waiting.wanted, waiting }),
     stopBooking: () => setBooking(null),
     cancelling,
     setCancelling,

@@ -4,7 +4,6 @@ import { useReach } from '#renderer/data/clients/useReach.ts'
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
@@ -29,9 +28,8 @@ export interface NewAppointmentProps {
   initialCalendar: string
   /** The first day that the schedule shows. Whoever books from it means that day, not today. */
   shownDay: number
-  /** What was pressed: an open time in the schedule, or the client's row on the waitlist. */
+  /** The open time in the schedule that was pressed. */
   openTime?: OpenTime | undefined
-  client?: BookingClient | undefined
   now: number
   onClose: () => void
   onBooked: (booked: Booked) => void
@@ -54,7 +52,7 @@ interface Choice {
 }
 
 export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }: NewAppointmentProps) {
-  const [client, setClient] = useState<BookingClient | null>(opened.client ?? null)
+  const [client, setClient] = useState<BookingClient | null>(null)
   const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
   const phoneSharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
@@ -107,19 +105,11 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const linkText = choice.linkText ?? videoLinkLabel(calendarLink)
   const choose = (fields: Partial<Choice>) => setChoice((current) => ({ ...current, ...fields }))
 
-  /** A colleague who books somebody from the waitlist takes them off it. */
-  async function stillWanted(attempt: Attempt<Booked>) {
-    const waiting = client !== null && client.id === opened.client?.id
-    const entries = waiting && (await beforeSending(window.kivo.schedule.waitlist()))
-    if (entries && !entries.some(({ id }) => id === client.id)) throw new Error('LEFT_WAITLIST')
-    return attempt
-  }
-
   const sendOnce = useSendOnce<Booked>()
   const booking = useAction(
     async (attempt?: Attempt<Booked>) => {
       try {
-        return await sendOnce('booking', attempt && (() => stillWanted(attempt)))
+        return await sendOnce('booking', attempt && (() => attempt))
       } catch (error) {
         // The time may have just been taken; the fresh list then shows it as booked.
         void times.reload()
@@ -132,8 +122,6 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       failure: 'Couldn’t book it. Try again.',
       codes: {
         SLOT_TAKEN: TIME_TAKEN,
-        LEFT_WAITLIST:
-          'Not booked: they’re no longer on the waitlist. A colleague may have booked them, so check their visits first.',
         UNKNOWN: 'Kivo can’t tell whether it was booked. Check before you book again.',
       },
       onDone: onBooked,

@@ -2,12 +2,9 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
-import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo, submissionPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
-import { apptInZone } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { MessageIcon, PhoneIcon } from '#ui/icons/icons.ts'
@@ -15,36 +12,23 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import type { WaitlistActions } from './useWaitlistActions.ts'
-import {
-  isVisitOf,
-  waitingClient,
-  waitlistSourceLabel,
-  waitlistWhen,
-  waitlistWho,
-  type WaitingClient,
-} from './waitlistRules.ts'
+import { waitlistSourceLabel, waitlistWhen, waitlistWho } from './waitlistRules.ts'
 
 interface WaitlistRowProps {
   entry: WaitlistEntry
   /** Null when the list shows one calendar only. */
   calendarName: string | null
   actions: WaitlistActions
-  /** Those of all clients that are still to come. */
-  visits: readonly ScheduleItem[]
   canOffer: boolean
-  onBook: ((waiting: WaitingClient) => void) | undefined
 }
 
-export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, onBook }: WaitlistRowProps) {
+export function WaitlistRow({ entry, calendarName, actions, canOffer }: WaitlistRowProps) {
   const { id, client_name, client_email, submission_id } = entry
   const phone = usePhoneNow(entry.client_phone, entry.created_at, client_name)
   const { name, known, hint, openForm } = waitlistWho(entry)
   const zone = usePracticeZone()
   const isOffered = entry.status === 'offered'
   const calling = useCallBack(entry.action_line_id, phone)
-  const visit = visits.find((one) => isVisitOf(entry, phone, one))
-  const forOther = visit && bookedFor(visit.clientName, client_name)
-  const client = waitingClient(entry, phone)
   const note = actions.note?.id === id ? actions.note : null
   return (
     <li className="kivo-waitlist__row">
@@ -63,7 +47,6 @@ export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, on
       <div className="kivo-schedule__lines">
         {waitlistWhen(entry, zone)}
         <small>{dots(calendarName, waitlistSourceLabel(entry))}</small>
-        {visit && <small>{dots(`Booked for ${apptInZone(visit.start, zone)}`, forOther && `for ${forOther}`)}</small>}
       </div>
       <div className="kivo-waitlist__actions">
         {phone && (
@@ -85,7 +68,6 @@ export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, on
             {isOffered ? 'Offer again' : 'Offer a time'}
           </ActionButton>
         )}
-        {onBook && client && <ActionButton onClick={() => onBook(client)}>Book</ActionButton>}
         <LinkButton tone="urgent" disabled={actions.remove.isBusy(id)} onClick={() => actions.remove.run(id)}>
           Remove
         </LinkButton>

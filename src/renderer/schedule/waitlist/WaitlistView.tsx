@@ -4,13 +4,11 @@ import './waitlist.css'
 import { useState } from 'react'
 
 import { useSeen } from '#renderer/data/kept/useSeen.ts'
-import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { calendarNamed, unlistedLine, type NamedCalendar } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
-import { SCHEDULE_LIVE } from '#renderer/schedule/useWeek.ts'
-import { visitsAhead } from '#renderer/schedule/visitsAhead.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -26,7 +24,7 @@ import { OfferTimeDialog } from './OfferTimeDialog.tsx'
 import { useWaitlistActions } from './useWaitlistActions.ts'
 import { markWaitlistSeen, type WaitlistOpening } from './waitlistAttention.ts'
 import { WaitlistRow } from './WaitlistRow.tsx'
-import { waitlistCalendarId, waitlistCounts, waitlistFor, type WaitingClient } from './waitlistRules.ts'
+import { waitlistCalendarId, waitlistCounts, waitlistFor } from './waitlistRules.ts'
 
 interface WaitlistViewProps {
   waitlist: Load<WaitlistEntry[]>
@@ -35,8 +33,6 @@ interface WaitlistViewProps {
   canManage: boolean
   initialCalendar: string
   openings: readonly WaitlistOpening[]
-  /** Absent while nobody can be booked. */
-  onBook: ((waiting: WaitingClient) => void) | undefined
   onBack: () => void
 }
 
@@ -47,7 +43,7 @@ function useMarkSeen({ data, stale }: Load<WaitlistEntry[]>, openedAt = 0) {
 }
 
 export function WaitlistView({ waitlist, calendars, initialCalendar, openings, ...props }: WaitlistViewProps) {
-  const { lines, canManage, onBook, onBack } = props
+  const { lines, canManage, onBack } = props
   const now = useNow().getTime()
   const [filter, setFilter] = useState(initialCalendar)
   const [dialog, setDialog] = useState<'closed' | 'open' | 'olderServer'>('closed')
@@ -60,15 +56,8 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, openings, .
   const isListed = (id: string) => id === FORMS_CALENDAR || lines.some((line) => line.id === id)
   const nameOf = (id: string) => (isListed(id) ? calendarNamed(calendars, id) : unlistedLine(canManage)).name
   const withPeople = [...new Set(entries.map(waitlistCalendarId))]
-  // On a line that was removed, no time can be offered. Whoever waits there can be booked on another.
+  // On a line that was removed, no time can be offered.
   const offering = withPeople.filter((id) => isListed(id) || !canManage)
-  const ahead = useLoad({
-    key: ['schedule', 'ahead'],
-    load: visitsAhead,
-    enabled: entries.length > 0,
-    // Whoever was offered a time books it on a booking page, which is a form.
-    live: { ...SCHEDULE_LIVE, signals: ['forms'] },
-  })
   const choices = [...new Set(['all', ...calendars.map(({ id }) => id), ...withPeople, filter])]
   const labelOf = (id: string) =>
     id === 'all' ? `All calendars (${total})` : `${nameOf(id)} (${byCalendar.get(id) ?? 0})`
@@ -116,10 +105,6 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, openings, .
           text={waitlist.failed || waitlist.stale ? SCHEDULE_COPY.waitlistError : null}
           onRetry={() => void waitlist.reload()}
         />
-        <LoadNote
-          text={ahead.failed ? 'Couldn’t check who has a visit by now.' : null}
-          onRetry={() => void ahead.reload()}
-        />
         {waitlist.loading && <SkeletonList label="Loading the waitlist" />}
         {waitlist.data && rows.length === 0 && (
           <EmptyState
@@ -136,9 +121,7 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, openings, .
                 entry={entry}
                 calendarName={filter === 'all' ? nameOf(waitlistCalendarId(entry)) : null}
                 actions={actions}
-                visits={ahead.data ?? []}
                 canOffer={offering.includes(waitlistCalendarId(entry))}
-                onBook={onBook}
               />
             ))}
           </ul>

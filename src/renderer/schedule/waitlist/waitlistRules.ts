@@ -1,9 +1,5 @@
-import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import type { BookingClient } from '#renderer/schedule/booking/bookingAttempt.ts'
-import type { OpenTime } from '#renderer/schedule/booking/useNewAppointment.ts'
-import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
-import { formatPhone, samePhone, toE164Number } from '#shared/clients/phone.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { apptInZone, dayOf, formatDay } from '#shared/time/day.ts'
 
@@ -88,28 +84,3 @@ export const waitlistSourceLabel = ({ source }: WaitlistEntry): string => SOURCE
 
 export const offerNotTextedText = (reason: string | null): string =>
   NOT_TEXTED.get(reason ?? '') ?? 'Marked as offered. Contact them to book the time.'
-
-/** Families share numbers, so the name counts too. */
-export const isVisitOf = (entry: WaitlistEntry, phone: string | null, visit: ScheduleItem): boolean =>
-  (samePhone(phone, visit.clientPhone) || sameEmail(entry.client_email, visit.clientEmail)) &&
-  mayBeSamePerson(entry.client_name, visit.clientName)
-
-/** Someone on the waitlist who is being booked. */
-export interface WaitingClient {
-  entryId: string
-  client: BookingClient
-  wanted: OpenTime
-}
-
-/** Null for someone whose number isn't known here. */
-export function waitingClient(entry: WaitlistEntry, number: string | null): WaitingClient | null {
-  const phone = toE164Number(number ?? '')
-  if (!phone) return null
-  const { id, client_name, client_email: email, line_id, slot_start, date } = entry
-  const day = slot_start ? dayOf(Date.parse(slot_start)) : date
-  return {
-    entryId: id,
-    client: { id, name: waitlistWho(entry).name, phone, email, status: 'On the waitlist', fullName: client_name ?? '' },
-    wanted: { calendarId: line_id ?? '', ...(day && day >= dayOf(Date.now()) && { date: day }) },
-  }
-}
