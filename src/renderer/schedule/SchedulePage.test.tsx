@@ -119,19 +119,22 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
 })
 
 test.each([
-  { client: 'is texted, and a text that didn’t go out is told', pref: 'none' },
-  { client: 'who asked for no texts isn’t texted, unless somebody decides so', pref: 'no_texts' },
-  { client: 'who asked for secure messages only is neither texted nor called', pref: 'secure_only' },
-  { client: 'isn’t texted if their family would take it for another visit', pref: 'none', other: 'Ben Diaz' },
-] as const)('a client whose visit the practice cancels $client', async ({ pref, other = null }) => {
+  { client: 'is texted, and a text that didn’t go out is told', pref: 'none', says: undefined },
+  {
+    client: 'isn’t texted after booking another time',
+    pref: 'none',
+    rescheduled: true,
+    says: 'Ana isn’t told automatically, so call or text to let them know.',
+  },
+  {
+    client: 'isn’t texted against their wish',
+    pref: 'no_texts',
+    says: 'This client asked for no texts, so call to let them know.',
+  },
+] as const)('a client whose visit the practice cancels $client, unless somebody decides so', async (given) => {
+  const isTexted = !given.says
   // The page on which she booked may have shown another clock.
-  const visits = ['Ana Diaz', other ?? []]
-    .flat()
-    .map((id) => testAppointment(id, march(5, 9), march(5, 10), { source: 'form_submission' }))
-  const isTexted = pref === 'none' && !other
-  const family = ['Ana', 'Rosa'].map((first_name) =>
-    testContact({ person_id: first_name, first_name, last_name: 'Diaz', phones: ['+15035550142'] }),
-  )
+  const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10), { source: 'form_submission' })
   const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'failed' }) as never)
   open(
     {
@@ -143,34 +146,24 @@ test.each([
       lines: {
         cancelAppointment: async () => {},
         checkRecipients: async () => ({ opted_out: [], blocked: [] }),
-        getSchedulingAppointments: async (id) => (id === 'front' ? visits : []),
+        getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []),
       },
-      people: {
-        channelPrefs: async () => ({ '+15035550142': pref }),
-        state: async () => 'ready',
-        changes: async () => ({ fromStart: true, contacts: family, removed: [], cursor: '1', more: false }),
-      },
+      people: { channelPrefs: async () => ({ '+15035550142': given.pref }) },
       messages: { optOutHints: async () => [], send },
       settings: { getSnapshot: async () => ({ practice: { timezone: CALENDAR.data.timezone } }) },
     },
   )
   await press('Cancel appointment')
   const dialog = within(screen.getByRole('dialog'))
-  await dialog.findByText(
-    pref === 'none' ? /so call or text to let them know/ : /Ana isn’t told .* let them know yourself/,
-  )
-  await press('The client', 'radio')
-  await dialog.findByText(/If anybody else was to come, make sure that they know/)
   await press('The practice', 'radio')
-  expect(dialog.queryByText(/told automatically/)).toBeNull()
-  // The client's mother may not know of the visits.
-  await dialog.findByText(other ? /^Ben Diaz has the same phone/ : 'Rosa Diaz has this number too.')
-  const text = dialog.getByRole('switch')
+  if ('rescheduled' in given) await press('They booked another time instead', 'checkbox')
+  const text = dialog.getByRole('switch', { name: 'Text Ana that it’s cancelled' })
   await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(isTexted)))
-  if (pref === 'secure_only') await dialog.findByText('Ana won’t know unless you tell them yourself.')
+  const note = dialog.queryByText(/ so call /)?.textContent
+  expect(note?.slice(-(given.says?.length ?? 0))).toBe(given.says)
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
-  await screen.findByText(isTexted ? /the text didn’t go out/ : /cancelled without a text. Make sure that they know/)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  if (isTexted) await screen.findByText(/the text didn’t go out/)
   const words = expect.stringMatching(/your visit on Thu Mar 5, 9:00 am \w+ is cancelled/)
   expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual(
     isTexted ? [['texting', '+15035550142', words]] : [],
@@ -202,7 +195,7 @@ test('if a client has left the family’s phone, cancelling texts nobody there, 
   await press('Cancel appointment')
   await press('The practice', 'radio')
   const dialog = within(screen.getByRole('dialog'))
-  await dialog.findByText(/Ana isn’t told automatically/)
+  await dialog.findByText(/This number isn’t theirs any more, so call to let them know/)
   await dialog.findByText(/still goes to \(503\) 555-0143/)
   expect(dialog.queryByRole('switch')).toBeNull()
 })

@@ -4,11 +4,10 @@ import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
 import { ownerIdOf, saysName } from '#renderer/lines/lineWords.ts'
-import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { lineToTextFrom, type ServerLine } from '#shared/lines/lines.ts'
 import type { PracticeUser } from '#shared/team/team.ts'
@@ -231,16 +230,6 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
 
     textLineFor: ({ actionLineId, lineId, calendarId }: ScheduleItem) =>
       lineToTextFrom(lines, actionLineId ?? lineId ?? calendarId),
-
-    /** Another visit at the same time, of somebody who reads the same phone. */
-    sameTimeOnPhone: ({ key, start, clientPhone }: ScheduleItem) =>
-      items.find(
-        (other) =>
-          other.key !== key &&
-          other.start === start &&
-          isLive(other.status) &&
-          samePhone(other.clientPhone, clientPhone),
-      ),
 
     canBook: calendars.length > 0,
     booking,

@@ -103,7 +103,6 @@ export function CancelDialog({ item, schedule }: VisitProps) {
           schedule.markCancelled(item)
           schedule.select(null)
           void tell.send?.()
-          tell.remind?.()
         }
         close()
         reloadSchedule()
