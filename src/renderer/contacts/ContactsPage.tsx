@@ -187,12 +187,10 @@ export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneCo
         <NewContactSheet
           key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.known?.phone || sheet.known?.email : undefined)}
           contact={edited}
-          admin={admin}
           gone={gone}
           known={sheet?.mode === 'new' ? sheet.known : undefined}
           contacts={contacts}
           members={members}
-          lines={lines}
           onClose={() => setSheet(null)}
           onSave={save}
           onOpenExisting={async (contact, wrong) => {

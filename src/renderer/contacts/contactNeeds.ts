@@ -2,30 +2,16 @@ import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import { scheduledTo } from '#renderer/messages/texting/scheduledTo.ts'
 import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { phonesEverOf } from '#shared/clients/phoneOwners.ts'
 import { andList, firstName, plural } from '#shared/values/words.ts'
 
 import { visitWhen } from './story/storyWords.ts'
 
-async function scheduledTexts({ phones }: PersonRecord): Promise<Need[]> {
-  const texts = await scheduledTo(phones)
-  return texts.map(({ id, conversation_id, send_at, created_at }) => ({
-    text: `The text for ${visitWhen(send_at ?? created_at)} still goes out to them.`,
-    path: conversationPath(conversation_id),
-    fix: { label: 'Cancel the text', run: () => window.kivo.messages.cancelScheduled(id) },
-  }))
-}
-
-const WORDS_SHOWN = 60
-const beginning = (body: string) => {
-  const words = body.trim().replaceAll(/\s+/g, ' ')
-  return words.length > WORDS_SHOWN ? `${words.slice(0, WORDS_SHOWN)}…` : words
-}
-
-/** What somebody wrote for a visit that won't take place. The visit's own reminders end with it. */
-async function textsAboutVisits(phones: string[]): Promise<Need[]> {
-  const texts = (await scheduledTo(phones)).filter(({ automatic }) => !automatic)
-  return texts.map(({ id, conversation_id, body, send_at, created_at }) => ({
-    text: `“${beginning(body)}” still goes out on ${visitWhen(send_at ?? created_at)}.`,
+async function scheduledTexts(contact: PersonRecord): Promise<Need[]> {
+  const texts = await scheduledTo(phonesEverOf(contact))
+  return texts.map(({ id, conversation_id, send_at, created_at, phone }) => ({
+    text: `The text for ${visitWhen(send_at ?? created_at)} still goes out to ${formatPhone(phone)}.`,
     path: conversationPath(conversation_id),
     fix: { label: 'Cancel the text', run: () => window.kivo.messages.cancelScheduled(id) },
   }))
@@ -33,7 +19,6 @@ async function textsAboutVisits(phones: string[]): Promise<Need[]> {
 
 export const contactNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'contact') return scheduledTexts(thing.person)
-  if (thing.kind === 'visits') return textsAboutVisits(thing.clients.flatMap(({ clientPhone }) => clientPhone ?? []))
   if (thing.kind !== 'colleague') return []
   const theirs = (await window.kivo.people.list()).filter(
     ({ assigned_to, status }) => assigned_to === thing.id && status !== 'closed',

@@ -34,8 +34,7 @@ export const CONTACTS_SPINE_COPY = {
   nothingBooked: 'Nothing booked',
   remindersTo: (phone: string) => `Booked under ${phone}, so its reminders go there.`,
   keepNumber: (phone: string) => `${phone} is still theirs too`,
-  remindersStay: (visits: string, phone: string) =>
-    `Reminders for ${visits} still go to ${phone}. To change that, cancel and book again.`,
+  remindersStay: 'Reminders for booked visits, forms and payment requests already sent still go to the old one.',
   visitsUnknown: 'Couldn’t check the calendar',
   note: 'Note for the team',
   noteEmpty: 'Add a note everyone on the team can see.',

@@ -59,25 +59,3 @@ test('whoever is away for days reads which forms and inquiries nobody else gets'
     'kim gets the new client inquiries that need a person.',
   ])
 })
-
-test('whoever changes a video link reads which booking pages still give clients the former one', async () => {
-  const id = 'https://video.example/old'
-  const both = ['in_person', 'virtual']
-  const stepOf: Record<string, object> = {
-    'First visit': { video_link: id, modality_options: both },
-    'Free call': { video_link: 'https://video.example/calls', modality_options: both },
-    'In the office': { video_link: id, modality_options: ['in_person'] },
-  }
-  playKivo({
-    lines: { listSendableLinks: async () => [{ id: 'First visit', has_scheduling: true }] as never },
-    forms: {
-      list: async () =>
-        ({ forms: Object.keys(stepOf).map((name) => ({ form_id: name, name, is_enabled: true })) }) as never,
-      getConfig: async (form) =>
-        ({ form_spec: { elements: [{ type: 'scheduling', scheduling_config: stepOf[form] }] } }) as never,
-    },
-  })
-  expect((await formNeeds({ kind: 'videoLink', id })).map(({ text }) => text)).toEqual([
-    'The form “First visit” still gives clients the former link.',
-  ])
-})

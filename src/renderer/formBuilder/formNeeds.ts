@@ -6,11 +6,11 @@ import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#rendere
 import { isAwayForDays, readDaysOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { FormRow } from '#shared/forms/forms.ts'
-import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/schedule/booking.ts'
+import { isOpenOn, schedulingConfigFrom } from '#shared/schedule/booking.ts'
 import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
 import { dayNames } from '#shared/time/day.ts'
 import { mapNewest } from '#shared/values/newest.ts'
-import { textOf, textsIn } from '#shared/values/read.ts'
+import { textsIn } from '#shared/values/read.ts'
 import { andList, firstName } from '#shared/values/words.ts'
 
 import { newestForm } from './newestForm.ts'
@@ -105,21 +105,6 @@ export const formNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'line')
     return bookingForms(({ settings }, name) => [
       linkedCalendarId(settings) === thing.id && { text: `Clients book on its calendar with the form ${name}.` },
-    ])
-  if (thing.kind === 'timeZone')
-    return bookingForms((form, name) => [
-      hasOwnHours(form) &&
-        form.settings.timezone !== thing.id && {
-          text: `The booking hours of ${name} are on ${timezoneName(textOf(form.settings.timezone))}.`,
-        },
-    ])
-  if (thing.kind === 'videoLink')
-    return bookingForms(({ settings }, name) => [
-      // A form keeps its link while it offers no video visits.
-      settings.video_link === thing.id &&
-        textsIn(settings.modality_options).includes('virtual') && {
-          text: `The form ${name} still gives clients the former link.`,
-        },
     ])
   if (thing.kind === 'practiceHours')
     return bookingForms((form, name) => {

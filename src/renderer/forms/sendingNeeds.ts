@@ -1,17 +1,9 @@
-import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
-import { formsOf } from '#renderer/data/clients/whoWrote.ts'
+import { addressesEverOf, isAmong } from '#renderer/data/clients/addresses.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { tidyPayer } from '#shared/clients/contactPayments.ts'
-import type { PersonRecord } from '#shared/clients/contacts.ts'
-import { mayBeNamed, mayBeSamePerson } from '#shared/clients/nameSearch.ts'
-import { samePhone } from '#shared/clients/phone.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { ALL_ROWS } from '#shared/forms/formsInbox.ts'
 import type { SentRow } from '#shared/forms/formsSent.ts'
 import type { Packet } from '#shared/forms/packets.ts'
-import { apptInZone } from '#shared/time/day.ts'
 import { andList, plural } from '#shared/values/words.ts'
 
 import { tabOf } from './sent/sentWords.ts'
@@ -35,88 +27,29 @@ async function waitingClients(thing: Removable, packets: readonly Packet[]): Pro
 const openSends = async (): Promise<SentRow[]> =>
   (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
 
-/** A family may share an address, so the name must fit too. */
-interface Reminded {
-  emails: readonly string[]
-  isNamed: (name: string) => boolean
-}
-
-/** Where a client's forms may have gone: also to an address that they had then, and to a parent who pays. */
-const formAddressesOf = ({ emails, former_emails = [], usually_paid_by }: PersonRecord): string[] =>
-  [...emails, ...former_emails.map(({ email }) => email), tidyPayer(usually_paid_by)?.email ?? ''].filter(Boolean)
-
 /** The service goes on reminding whoever was sent forms. */
-async function remindersTo(
-  clients: readonly Reminded[],
-  text: (packet: string, client: string, due: number) => string,
-): Promise<Need[]> {
-  const reachable = clients.filter(({ emails }) => emails.length > 0)
-  if (reachable.length === 0) return []
-  return needsOfEach(await openSends(), async ({ id, packet_name, recipient_name, deadline_at }) => {
-    const emails = reachable.filter(({ isNamed }) => isNamed(recipient_name)).flatMap((client) => client.emails)
-    const to = emails.length > 0 && (await window.kivo.formsSent.get(id))?.recipient_email
-    const path = `/forms/sent/${encodeURIComponent(id)}`
-    const isTheirs = !!to && emails.some((email) => sameEmail(email, to))
-    return isTheirs && { text: text(packet_name, recipient_name, Date.parse(deadline_at)), path }
+const remindersTo = async (addresses: readonly string[]): Promise<Need[]> =>
+  needsOfEach(await openSends(), async ({ id, packet_name, recipient_name }) => {
+    const email = (await window.kivo.formsSent.get(id))?.recipient_email ?? null
+    const text = `${recipient_name} still gets email reminders to fill out “${packet_name}”.`
+    return isAmong(addresses, null, email) && { text, path: `/forms/sent/${encodeURIComponent(id)}` }
   })
-}
 
-/** What a client has sent in outlives their contact. */
-async function answersOf(client: PersonRecord): Promise<Need[]> {
-  const { formsInbox, people } = window.kivo
-  const [forms, contacts, owners] = await Promise.all([formsInbox.list(ALL_ROWS), people.list(), people.pastOwners()])
-  const count = formsOf(client, forms, contacts, owners).length
+/** What was sent in outlives the contact. */
+async function submissionsFrom(addresses: readonly string[]): Promise<Need[]> {
+  const forms = await window.kivo.formsInbox.list(ALL_ROWS)
+  const count = forms.filter(({ phone, email }) => isAmong(addresses, phone, email)).length
   if (count === 0) return []
-  const text = `${plural(count, 'form')} that they filled out ${count === 1 ? 'stays' : 'stay'} in the inbox.`
+  const text = `${plural(count, 'form')} from their number or address ${count === 1 ? 'stays' : 'stay'} in the inbox.`
   return [{ text, path: '/forms/inbox' }]
 }
-
-/** Of the clients of visits that are cancelled. Whoever books by phone gives no address, but their contact has it. */
-async function visitorsOf(clients: Extract<Removable, { kind: 'visits' }>['clients']): Promise<Reminded[]> {
-  const contacts = await window.kivo.people.list()
-  return clients.map(({ clientName, clientPhone, clientEmail }) => {
-    const onPhone = contacts.filter(({ phones }) => phones.some((phone) => samePhone(phone, clientPhone)))
-    const named = onPhone.filter((contact) => mayBeNamed(contact, clientName))
-    const theirs = named.length > 0 ? named : onPhone
-    return {
-      emails: [...(clientEmail ? [clientEmail] : []), ...theirs.flatMap(formAddressesOf)],
-      isNamed: (name) => mayBeSamePerson(clientName, name) || theirs.some((contact) => mayBeNamed(contact, name)),
-    }
-  })
-}
-
-const reminded = async (person: PersonRecord, emails: readonly string[]): Promise<Reminded[]> => [
-  { emails, isNamed: await readIsInNameOf(person) },
-]
 
 /** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
 export const sendingNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'contact' && kivoConfig.practiceScope) {
-    const reminders = remindersTo(
-      await reminded(thing.person, formAddressesOf(thing.person)),
-      (packet) => `They still get email reminders to fill out “${packet}”.`,
-    )
-    return (await Promise.all([reminders, answersOf(thing.person)])).flat()
+    const addresses = addressesEverOf(thing.person)
+    return (await Promise.all([remindersTo(addresses), submissionsFrom(addresses)])).flat()
   }
-  if (thing.kind === 'visits' && kivoConfig.practiceScope) {
-    const zone = await readPracticeZone().catch(() => null)
-    return remindersTo(
-      await visitorsOf(thing.clients),
-      (packet, name, due) =>
-        `${name} still has “${packet}” to fill out by ${apptInZone(due, zone)}. Change that date if they come later, or turn off the link.`,
-    )
-  }
-  if (thing.kind === 'unwantedEmail')
-    return remindersTo(
-      await reminded(thing.person, thing.person.emails),
-      (packet) => `They may still get email reminders to fill out “${packet}”. To stop them, turn off the link.`,
-    )
-  if (thing.kind === 'formerAddress')
-    return remindersTo(
-      await reminded(thing.person, [thing.id]),
-      (packet) =>
-        `Reminders to fill out “${packet}” still go to ${thing.id}. To change that, edit the client’s details in Sent.`,
-    )
   if ((thing.kind !== 'form' && thing.kind !== 'packet') || !kivoConfig.practiceScope) return []
   const packets = (await window.kivo.formsPackets.list()).filter(({ bundle_id, items }) =>
     thing.kind === 'packet' ? bundle_id === thing.id : items.some(({ form_id }) => form_id === thing.id),

@@ -1,4 +1,4 @@
-import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/needs/removable.ts'
+import { needsOfEach, type Need, type Removable } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
@@ -12,14 +12,6 @@ const path = '/messages'
 async function groupTextsAhead() {
   const list = await window.kivo.bulkTexts.list()
   return list.available ? list.items.filter(({ status }) => status === 'scheduled') : []
-}
-
-/** The service doesn't say to whom a group text goes. */
-async function groupTexts(whom: string): Promise<Need[]> {
-  return (await groupTextsAhead()).map(({ send_at }) => ({
-    text: `The group text for ${at(send_at)} may still go to ${whom}.`,
-    path,
-  }))
 }
 
 async function textsLinkingTo(thing: Removable): Promise<Need[]> {
@@ -50,8 +42,6 @@ export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
     if (count === null) return [{ text: 'Texts that may be scheduled from it won’t go out. You can’t see them here.' }]
     return count > 0 ? [{ text: `${plural(count, 'text')} that you scheduled from it won’t go out.`, path }] : []
   }
-  if (thing.kind === 'contact') return thing.person.phones.length > 0 ? groupTexts('them') : []
-  if (thing.kind === 'formerAddress') return thing.id.includes('@') ? [] : groupTexts(addressText(thing.id))
   if (thing.kind !== 'colleague') return textsLinkingTo(thing)
   return needsOfEach(await lines.list(), async (line) => {
     const count = await messages.countScheduled(line.id)

@@ -1,9 +1,8 @@
-import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
-import { addressText, needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
+import { addressesEverOf, addressText, isAmong } from '#renderer/data/clients/addresses.ts'
+import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
-import { samePhone } from '#shared/clients/phone.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { andList } from '#shared/values/words.ts'
 
 import { listPath, NEWSLETTERS_PATH } from './addresses.ts'
 
@@ -23,27 +22,17 @@ async function newslettersLinkingTo(thing: Removable): Promise<Need[]> {
 /** Also the mailing lists that a client goes on getting. */
 export const newsletterNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
-  const isFormer = thing.kind === 'formerAddress'
-  if (!isFormer && thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') return newslettersLinkingTo(thing)
-  // A client who has another address by now may still be subscribed with the former one.
-  const { emails: current, former_emails: former = [] } = thing.person
-  const emails = isFormer ? [thing.id] : [...current, ...former.map(({ email }) => email)]
-  const phones = isFormer ? [thing.id] : thing.kind === 'contact' ? thing.person.phones : []
-  const [answer, isTheirs] = await Promise.all([window.kivo.mailingLists.list(), readIsInNameOf(thing.person)])
+  if (thing.kind !== 'contact') return newslettersLinkingTo(thing)
+  const addresses = addressesEverOf(thing.person)
+  const answer = await window.kivo.mailingLists.list()
   return needsOfEach(answer.available ? answer.lists : [], async ({ list_id, name }) => {
     const found = await Promise.all(
-      [...new Set([...emails, ...phones])].map((q) =>
-        window.kivo.mailingLists.members(list_id, { status: 'subscribed', q }),
-      ),
+      addresses.map(async (q) => {
+        const { members } = await window.kivo.mailingLists.members(list_id, { status: 'subscribed', q })
+        return members.some(({ email, phone }) => isAmong([q], phone, email)) ? [addressText(q)] : []
+      }),
     )
-    const isOn = found.some(({ members }) =>
-      members.some(
-        ({ email, phone, first_name }) =>
-          isTheirs(first_name) &&
-          (emails.some((own) => sameEmail(own, email)) || phones.some((own) => samePhone(own, phone))),
-      ),
-    )
-    const text = isFormer ? `“${name}” still goes to ${addressText(thing.id)}.` : `They stay subscribed to “${name}”.`
-    return isOn && { text, path: listPath(list_id) }
+    const text = `“${name}” still goes to ${andList(found.flat())}.`
+    return found.flat().length > 0 && { text, path: listPath(list_id) }
   })
 }

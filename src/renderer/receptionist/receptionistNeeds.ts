@@ -200,11 +200,9 @@ export const receptionistNeeds: NeedSource = async (thing) => {
         `Callers in crisis on ${nameOfLine(line)} are still put through to ${formatPhone(thing.id)}.`,
       ),
     )
-  if (thing.kind !== 'colleague' && thing.kind !== 'line' && thing.kind !== 'practiceName') return []
+  if (thing.kind !== 'colleague' && thing.kind !== 'line') return []
   const all = await window.kivo.lineControls.all()
   const lines = all.filter(({ id }) => id !== thing.id)
-  if (thing.kind === 'practiceName') return needsOfEach(lines, (line) => greetingNeed(line, thing.id))
-
   const transfers = await needsOfEach(lines, async (line) => {
     const transfer = (await window.kivo.aiPanel.config(line.id))?.transfer
     const isTarget = transfer?.targets.some(({ user_id, line_id }) =>

@@ -1,8 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import { testContact } from '#renderer/contacts/testContacts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { pastOwnersOf } from '#shared/clients/phoneOwners.ts'
 import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
 
@@ -19,7 +17,7 @@ test('whoever takes open time away reads who comes all the same, and where clien
   const monday = { form_id: 'form', enabled: true, notify_line_id: null }
   const data = { weekly_hours: [{ day: 1, start_time: '09:00', end_time: '17:00' }], timezone: 'UTC' }
   const calendars: Record<string, object> = {
-    Own: { ...monday, data: { ...data, clinician_subs: ['dana', 'sam'], video_link: 'https://video.example/old' } },
+    Own: { ...monday, data: { ...data, clinician_subs: ['dana', 'sam'] } },
     Practice: { ...monday, data, hours_source: 'practice' },
     Off: { ...monday, data: { ...data, blocked_dates: ['2026-03-09'] } },
   }
@@ -83,12 +81,6 @@ test('whoever takes open time away reads who comes all the same, and where clien
     '2 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
     'Clients can still book dana on Own on Mon, Mar 9.',
   ])
-  expect(await textsOf({ kind: 'videoLink', id: 'https://video.example/old' })).toEqual([
-    'Own still gives clients the former link.',
-  ])
-  expect(await textsOf({ kind: 'videoLink', id: 'https://video.example/page', page: 'Intake' })).toEqual([
-    expect.stringMatching(/^Clients of 1 upcoming visit .* may have the former link from Intake/),
-  ])
   // Its hours were made its own after the practice had closed the day.
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Own' })).toEqual([
     '1 visit on Tue, Mar 10 is outside the open hours, and stays booked.',
@@ -103,10 +95,6 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'form', id: '', deletedName: 'Intake' })).toEqual([
     expect.stringMatching(/^Clients booked 1 upcoming visit with it/),
   ])
-  expect(await textsOf({ kind: 'pageCalendar', id: 'Own', formName: 'Intake' })).toEqual([
-    expect.stringMatching(/^Clients booked 1 upcoming visit here before .* Others may book the same times/),
-  ])
-
   expect(await textsOf({ kind: 'reopenedDays', id: '', days: ['2026-03-09'] })).toEqual([
     'Off still has time off on Mon, Mar 9, so nobody can book it then.',
   ])
@@ -136,27 +124,6 @@ test('whoever removes a colleague reads of the visits on that person’s own lin
     expect.stringMatching(/^Sam has 1 upcoming visit/),
     'Clients can still book visits with Sam on Sam.',
   ])
-})
-
-test.each([
-  { caller_name: 'Ana Diaz', when: /^They have 1 upcoming visit \([^·]+\), which/ },
-  // Nobody must cancel the visit of the other, who still comes.
-  { caller_name: 'Ana Diaz or Ben Diaz', when: /^They have 1 upcoming visit \(.+ · for Ana Diaz or Ben Diaz\), which/ },
-])('whoever deletes a contact reads of the visit of $caller_name on a former phone', async ({ caller_name, when }) => {
-  const former_phones = [{ phone: '+15035550142', until: new Date(march(2)).toISOString() }]
-  const person = testContact({ first_name: 'Ana', last_name: 'Diaz', phones: ['+15035550199'], former_phones })
-  const visit = { caller_name, created_at: new Date(march(1)).toISOString() }
-  playKivo({
-    lines: {
-      list: async () => [{ id: 'front', display_name: 'Front desk' }] as never,
-      getSchedulingAppointments: async () => [testAppointment('a', march(9, 9), march(9, 10), visit)],
-    },
-    people: { list: async () => [person], pastOwners: async () => pastOwnersOf(person) },
-    schedule: { formsBookings: async () => [], waitlist: async () => [] },
-    settings: { getSnapshot: async () => ({ practice: { timezone: null } }) },
-  })
-  const needs = await scheduleNeeds({ kind: 'contact', id: person.person_id, person })
-  expect(needs.map(({ text }) => text)).toEqual([expect.stringMatching(when)])
 })
 
 test('whoever removes a line reads that reminders still tell clients to call it', async () => {

@@ -1,8 +1,7 @@
-import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
-import { addressText, type Need, type NeedSource } from '#renderer/data/needs/removable.ts'
+import { addressesEverOf, isAmong } from '#renderer/data/clients/addresses.ts'
+import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
-import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarInTurn,
@@ -15,31 +14,19 @@ import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { givesNumber, nameOfLine } from '#renderer/lines/lineWords.ts'
-import { fullName } from '#shared/clients/contacts.ts'
-import { samePhone } from '#shared/clients/phone.ts'
-import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
-import { hadEmail, sameEmail } from '#shared/clients/sameEmail.ts'
 import { isClosedDay } from '#shared/lines/lineRouting.ts'
 import { withPracticeHours } from '#shared/lines/practiceHours.ts'
-import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { isOpenOn, isWithinHours, type SchedulingConfig } from '#shared/schedule/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
-import { dots, firstName, plural } from '#shared/values/words.ts'
+import { firstName, plural } from '#shared/values/words.ts'
 
 import { namedCalendars, type NamedCalendar } from './calendars.ts'
+import { clientLabel } from './model/scheduleWords.ts'
 import { visitsAhead } from './visitsAhead.ts'
 
 const PATH = '/schedule'
 const WAITLIST = `${PATH}?view=waitlist`
-
-/** Visits whose reminders go to one of these addresses. */
-async function emailedTo(addresses: readonly string[]): Promise<ScheduleItem[]> {
-  const emails = addresses.filter((address) => address.includes('@'))
-  if (emails.length === 0) return []
-  const reminders = (await window.kivo.messaging.get())?.reminders
-  if (!reminders?.enabled || !reminders.channels.email) return []
-  return (await visitsAhead()).filter(({ clientEmail }) => emails.some((email) => sameEmail(clientEmail, email)))
-}
 
 async function needOf(
   [next, ...others]: readonly ScheduleItem[],
@@ -117,15 +104,6 @@ async function closedDayNeeds(config: SchedulingConfig, fix?: (days: string[]) =
   return [{ text, ...(fix && { fix: { label: 'Add time off', run: () => fix(open) } }) }]
 }
 
-/** Calendars with hours of their own, which clients book in the zone that the practice had. */
-const otherZones = (zone: string): Promise<Need[]> =>
-  calendarNeeds(
-    ({ name, config: { timezone }, hoursSource }) =>
-      hoursSource !== 'practice' &&
-      timezone !== zone &&
-      `The booking hours of ${name} are on ${timezoneName(timezone)}.`,
-  )
-
 /** The lines that are this person's own. Whoever books there comes to them, though the booking may not say so. */
 async function ownLines(userId: string): Promise<Set<string>> {
   const lines = await window.kivo.lineControls.all()
@@ -166,77 +144,27 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       return (await Promise.all([visits, alerting, numberInReminders(thing.id)])).flat()
     }
     case 'contact': {
-      const isInTheirName = await readIsInNameOf(thing.person)
-      // They may have another number or address by now.
-      const wasTheirs = wasTheirsOf(thing.person, await window.kivo.people.pastOwners())
-      const isTheirs = (name: string | null, phone: string | null, email: string | null, givenAt: number) =>
-        isInTheirName(name) && (wasTheirs(phone, givenAt, name) || hadEmail(thing.person, email, givenAt))
-      const [visits, waitlist] = await Promise.all([visitsAhead(), window.kivo.schedule.waitlist()])
-      const waits = waitlist.some(({ client_name, client_phone, client_email, created_at }) =>
-        isTheirs(client_name, client_phone, client_email, Date.parse(created_at ?? '')),
-      )
-      const theirs = visits.filter((visit) =>
-        isTheirs(visit.clientName, visit.clientPhone, visit.clientEmail, bookedAt(visit)),
-      )
-      const next = theirs[0]
-      // Where a family shares a phone, the visit may be for somebody who still comes.
-      const forOther = next && bookedFor(next.clientName, fullName(thing.person), thing.person.former_names)
+      const addresses = addressesEverOf(thing.person)
+      const [zone, visits, waitlist] = await Promise.all([
+        readPracticeZone().catch(() => null),
+        visitsAhead(),
+        window.kivo.schedule.waitlist(),
+      ])
       return [
-        ...(await needOf(
-          theirs,
-          (count, when) => `They have ${count} (${dots(when, forOther && `for ${forOther}`)}), which nobody cancels.`,
-        )),
-        ...(waits ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: WAITLIST }] : []),
+        ...visits
+          .filter(({ clientPhone, clientEmail }) => isAmong(addresses, clientPhone, clientEmail))
+          .map((visit) => ({
+            text: `${clientLabel(visit)} is booked for ${apptInZone(visit.start, zone)}, and nobody cancels that.`,
+            path: appointmentPath(visit.id, visit.start),
+          })),
+        ...waitlist
+          .filter(({ client_phone, client_email }) => isAmong(addresses, client_phone, client_email))
+          .map(({ client_name }) => ({
+            text: `${client_name ?? 'The client'} is on the waitlist, and may still be offered a time.`,
+            path: WAITLIST,
+          })),
       ]
     }
-    case 'unwantedEmail': {
-      const isTheirs = await readIsInNameOf(thing.person)
-      return needOf(
-        (await emailedTo(thing.person.emails)).filter(({ clientName }) => isTheirs(clientName)),
-        (visits, when) => `They may still get email reminders for ${visits} (${when}).`,
-      )
-    }
-    case 'formerAddress': {
-      const isTheirs = await readIsInNameOf(thing.person)
-      const isThere = (phone: string | null, email: string | null) =>
-        samePhone(phone, thing.id) || sameEmail(email, thing.id)
-      const [reminded, waitlist] = await Promise.all([emailedTo([thing.id]), window.kivo.schedule.waitlist()])
-      const to = addressText(thing.id)
-      return [
-        ...(await needOf(
-          reminded.filter(({ clientName }) => isTheirs(clientName)),
-          (visits, when) =>
-            `Email reminders for ${visits} (${when}) still go to ${to}. To change that, cancel and book again.`,
-        )),
-        ...(waitlist.some(
-          ({ client_name, client_phone, client_email }) => isTheirs(client_name) && isThere(client_phone, client_email),
-        )
-          ? [{ text: `They’re on the waitlist with ${to}, and may be offered a time there.`, path: WAITLIST }]
-          : []),
-      ]
-    }
-    case 'videoLink': {
-      const visits = await visitsAhead()
-      const sent = needOf(
-        visits.filter(({ videoLink }) => videoLink === thing.id),
-        (those, when) => `Clients of ${those} (${when}) have the former link. Text them the new one.`,
-      )
-      // Visits that were booked on a page come without its link.
-      const booked = needOf(
-        visits.filter(
-          ({ kind, formName, isVideo, videoLink }) =>
-            thing.page && formName === thing.page && !videoLink && (isVideo || kind === 'booking'),
-        ),
-        (those, when) =>
-          `Clients of ${those} (${when}) may have the former link from ${thing.page}. Text them the new one.`,
-      )
-      const offered = calendarNeeds(
-        ({ name, config }) => config.video_link === thing.id && `${name} still gives clients the former link.`,
-      )
-      return (await Promise.all([sent, booked, offered])).flat()
-    }
-    case 'timeZone':
-      return otherZones(thing.id)
     case 'practiceHours': {
       const { hours } = thing
       const calendars = await openCalendars()
@@ -268,12 +196,6 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       )
       return (await Promise.all([booked, closedDayNeeds(thing.config)])).flat()
     }
-    case 'pageCalendar':
-      return needOf(
-        (await visitsAhead()).filter(isBookedOn(thing.formName)),
-        (visits, when) =>
-          `Clients booked ${visits} here before (${when}). Others may book the same times on this calendar. To change that, cancel and book again.`,
-      )
     case 'reopenedDays':
       return (await openCalendars()).flatMap(({ id, name, config }): Need[] => {
         const off = thing.days.filter((day) => config.blocked_dates?.includes(day))
@@ -322,10 +244,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     case 'formLink':
     case 'packet':
     case 'formerMobile':
-    case 'formerPayer':
-    case 'practiceName':
     case 'sender':
-    case 'visits':
       return []
   }
 }

@@ -2,7 +2,6 @@ import { Select } from 'antd'
 
 import { pendingHandovers } from '#renderer/contacts/contactChanges.ts'
 import { useStore } from '#renderer/data/kept/createStore.ts'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { ScheduledTexts } from '#renderer/messages/texting/ScheduledTexts.tsx'
 import { permitFor } from '#shared/clients/clientReach.ts'
 import {
@@ -105,9 +104,7 @@ function ChannelGroup({ contact, onSaved }: ContactSettingsProps) {
       />
       {hint && <AboutSub>{hint}</AboutSub>}
       {permitFor('text', { pref: value }).may === 'ask' && <ScheduledTexts phones={contact.phones} />}
-      {permitFor('email', { pref: value }).may === 'ask' && (
-        <StillUsed thing={{ kind: 'unwantedEmail', id: contact.person_id, person: contact }} />
-      )}
+      {permitFor('email', { pref: value }).may === 'ask' && <AboutSub>{COPY.emailsStay}</AboutSub>}
     </AboutBlock>
   )
 }

@@ -1,7 +1,5 @@
 import { Input, Select } from 'antd'
-import { useState } from 'react'
 
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { PAYER_NAME_MAX, PAYER_RELATIONS, tidyPayer, type Payer } from '#shared/clients/contactPayments.ts'
 import { normalizeEmail } from '#shared/clients/contacts.ts'
 import { formatPhone, toE164Number } from '#shared/clients/phone.ts'
@@ -29,17 +27,12 @@ const draftOf = (payer: Payer | null): PayerDraft => ({
   email: payer?.email ?? '',
 })
 
-const addressesOf = (payer: Payer | null) => [payer?.phone, payer?.email].filter((address) => address !== undefined)
-
 export function PayerGroup({ contact, onSaved }: ContactSettingsProps) {
   const payer = tidyPayer(contact.usually_paid_by)
   const { draft, setDraft, refocus, close } = useEditor<PayerDraft>()
-  const [former, setFormer] = useState<string[]>([])
   const save = useSaveContactSettings(
     (next: Payer | null) => window.kivo.contactPayments.setPayer(contact.person_id, next),
     (saved) => {
-      const kept = addressesOf(tidyPayer(saved.usually_paid_by))
-      setFormer((before) => [...new Set([...before, ...addressesOf(payer)])].filter((one) => !kept.includes(one)))
       onSaved(saved)
       close()
     },
@@ -55,9 +48,6 @@ export function PayerGroup({ contact, onSaved }: ContactSettingsProps) {
             {payer ? 'Edit' : 'Add who usually pays'}
           </LinkButton>
         </AboutActions>
-        {former.map((address) => (
-          <StillUsed key={address} thing={{ kind: 'formerPayer', id: address, person: contact }} />
-        ))}
       </AboutBlock>
     )
   }

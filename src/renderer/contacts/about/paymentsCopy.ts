@@ -12,6 +12,7 @@ export const CONTACT_PAYMENTS_COPY = {
     no_email: { label: 'No email', hint: CHANNEL_PREF_HINT.no_email },
     secure_only: { label: 'Secure only', hint: CHANNEL_PREF_HINT.secure_only },
   } satisfies Record<ChannelPref, unknown>,
+  emailsStay: 'Reminders and newsletters may still go out.',
   fees: 'Missed visit fees',
   askForFees: 'Ask for them',
   feesOff: (firstName: string) =>

@@ -1,10 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { DAY_MS } from '#shared/time/day.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { NewContactSheet, type NewContactSheetProps } from './NewContactSheet.tsx'
@@ -27,13 +25,11 @@ test('one person under two names becomes one contact, once somebody enters what 
   const onSave = vi.fn<NewContactSheetProps['onSave']>(async () => {})
   render(
     <NewContactSheet
-      admin
       contact={kate}
       gone={false}
       known={undefined}
       contacts={[kate, katherine, mother]}
       members={[]}
-      lines={[]}
       onClose={() => {}}
       onSave={onSave}
       onOpenExisting={async () => {}}
@@ -62,36 +58,17 @@ test('one person under two names becomes one contact, once somebody enters what 
   expect(onMerge).toHaveBeenCalledWith(katherine)
 })
 
-test('a daughter who gets a phone of her own is asked about her own visits alone', async () => {
-  const now = Date.now()
-  const inDays = (days: number) => new Date(now + days * DAY_MS).toISOString()
-  const booking = (client_name: string, days: number) =>
-    ({
-      hold_id: client_name,
-      status: 'confirmed',
-      slot_start: inDays(days),
-      slot_end: inDays(days),
-      held_at: inDays(-1),
-      client_name,
-      client_phone: TEST_PHONE,
-    }) as never
-  playKivo({
-    people: { pastOwners: async () => [] },
-    schedule: {
-      formsBookings: async (_from, to) => (to > inDays(0) ? [booking('Mia Chen', 2), booking('Leo Chen', 3)] : []),
-    },
-  })
+test('whoever enters a new phone reads who still has the old one, and that reminders still go there', async () => {
+  playKivo({})
   const [mia, leo] = ['Mia', 'Leo'].map((first_name) => testContact({ person_id: first_name, first_name }))
   if (!mia || !leo) throw new Error('There are two.')
   render(
     <NewContactSheet
-      admin
       contact={mia}
       gone={false}
       known={undefined}
       contacts={[mia, leo]}
       members={[]}
-      lines={[]}
       onClose={() => {}}
       onSave={async () => {}}
       onOpenExisting={async () => {}}
@@ -99,9 +76,11 @@ test('a daughter who gets a phone of her own is asked about her own visits alone
     />,
     { wrapper: KivoThemeProvider },
   )
+  expect(screen.queryByText(/^Reminders for/)).toBeNull()
   fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value: '5035550203' } })
-  const said = await screen.findByText(/^Reminders for/)
-  expect(said.textContent).toContain(`Reminders for ${visitWhen(now + 2 * DAY_MS)} still go to`)
+  await screen.findByText(
+    /^Reminders for booked visits, forms and payment requests already sent still go to the old one/,
+  )
   // It may as well be their mother's new phone, and then he needs it, too.
   screen.getByText('Leo Chen still has (503) 555-0142.')
 })

@@ -5,7 +5,6 @@ import { useId, useMemo, useState, type FormEvent } from 'react'
 import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/contactsCopy.ts'
 import { listName } from '#renderer/data/clients/directory.ts'
 import type { Writer } from '#renderer/data/clients/writtenBy.ts'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import {
   fullName,
@@ -18,7 +17,6 @@ import {
 } from '#shared/clients/contacts.ts'
 import { mayBeNamed } from '#shared/clients/nameSearch.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
-import type { KnownLine } from '#shared/lines/lines.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PersonIcon } from '#ui/icons/icons.ts'
@@ -52,7 +50,6 @@ const STATUS_OPTIONS = CONTACT_STATUSES.map((value) => ({
 }))
 
 export interface NewContactSheetProps {
-  admin: boolean
   /** The contact being edited. The form is filled once, so a reload never replaces what is typed. */
   contact: PersonRecord | undefined
   /** A colleague has deleted or merged the contact meanwhile. */
@@ -61,7 +58,6 @@ export interface NewContactSheetProps {
   known: Partial<Writer> | undefined
   contacts: readonly PersonRecord[]
   members: readonly ClinicianOption[]
-  lines: readonly KnownLine[]
   onClose: () => void
   /** `sharesPhone`: the new contact's number is another client's too. */
   onSave: (input: ContactInput, sharesPhone?: boolean) => Promise<void>
@@ -120,7 +116,6 @@ export function NewContactSheet(props: NewContactSheetProps) {
   }
 
   const replaced = replacedPhone(form, opened)
-  const formerEmail = replacedEmail(form, opened)
   const noteChanged = contact && ![opened.notes, form.notes].includes(contact.notes) && form.notes !== opened.notes
   const clinicians = [{ id: '', name: 'Anyone' }, ...members]
   if (form.assigned_to && !members.some(({ id }) => id === form.assigned_to)) {
@@ -189,21 +184,16 @@ export function NewContactSheet(props: NewContactSheetProps) {
           </Field>
           {contact && replaced && (
             <OldNumber
-              admin={props.admin}
-              contact={contact}
               others={others}
               phone={replaced}
               kept={form.keepsOldPhone}
               onChange={(keepsOldPhone) => edit({ keepsOldPhone })}
-              lines={props.lines}
             />
           )}
           {contact &&
             furtherPhones(form, opened, contact).map((phone) => (
               <OldNumber
                 key={phone}
-                admin={props.admin}
-                contact={contact}
                 others={others}
                 phone={phone}
                 isFurther
@@ -211,7 +201,6 @@ export function NewContactSheet(props: NewContactSheetProps) {
                 onChange={(kept) =>
                   edit({ lostPhones: [...form.lostPhones.filter((one) => one !== phone), ...(kept ? [] : [phone])] })
                 }
-                lines={props.lines}
               />
             ))}
           {/* The new contact itself arrives in the list just before its save resolves. */}
@@ -254,8 +243,10 @@ export function NewContactSheet(props: NewContactSheetProps) {
               />
             )}
           </Field>
-          {contact && formerEmail && (
-            <StillUsed unsaved thing={{ kind: 'formerAddress', id: formerEmail, person: contact }} />
+          {contact && (replaced || form.lostPhones.length > 0 || replacedEmail(form, opened)) && (
+            <p className="kivo-text-quiet" role="status">
+              {COPY.remindersStay}
+            </p>
           )}
           <FieldPair>
             <Field label="Status">

@@ -1,19 +1,12 @@
 import { createContext } from 'react'
 
 import type { PersonRecord } from '#shared/clients/contacts.ts'
-import { formatPhone } from '#shared/clients/phone.ts'
 import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 
 interface Kinds {
   colleague: { name: string; email: string | null }
   contact: { person: PersonRecord }
-  /** A number or an email address that a client gives up. It is its own id. */
-  formerAddress: { person: PersonRecord }
-  /** The same of somebody who used to pay for the client. */
-  formerPayer: { person: PersonRecord }
-  /** A client now wants no email. */
-  unwantedEmail: { person: PersonRecord }
   /** The number of the person's former mobile is its id. */
   formerMobile: object
   /** Also one that is unpublished. With its name if it is deleted, by which its visits are found. */
@@ -24,11 +17,6 @@ interface Kinds {
   packet: object
   /** An address of the practice's forms, which stops working together with those below it. It is its own id. */
   formLink: object
-  /** The practice's former name is its id, and its new time zone likewise. */
-  practiceName: object
-  timeZone: object
-  /** The former video link of a calendar, or of the booking page of that name, is its id. */
-  videoLink: { page?: string }
   /** What was set; the id changes with it. */
   practiceHours: { hours: PracticeHours }
   /** On which the practice is open again. Joined by commas, they are the id. */
@@ -37,10 +25,6 @@ interface Kinds {
   calendarHours: { lineId: string }
   /** Of a booking page that has its own. The id changes with them. */
   pageHours: { formName: string; config: SchedulingConfig }
-  /** Of a booking page that offers a line's calendar, whose id it has. */
-  pageCalendar: { formName: string }
-  /** Visits that are cancelled. Their ids, joined by commas, are the id. */
-  visits: { clients: readonly { clientName: string | null; clientPhone: string | null; clientEmail: string | null }[] }
   /** An address from which the practice sends e-mails. */
   sender: { address: string }
 }
@@ -78,9 +62,6 @@ export interface Need {
   /** Rejects like `handOver` if that person can't take it. Runs before anything is handed over. */
   canTake?: (successor: Successor) => Promise<unknown>
 }
-
-/** The id of a "formerAddress" or a "formerPayer", as people read it. */
-export const addressText = (address: string): string => (address.includes('@') ? address : formatPhone(address))
 
 /** "What of mine needs this?" Rejects when that can't be read, since nothing known isn't nothing. */
 export type NeedSource = (thing: Removable) => Promise<Need[]>

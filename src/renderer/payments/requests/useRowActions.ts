@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { addressText } from '#renderer/data/needs/removable.ts'
+import { addressText } from '#renderer/data/clients/addresses.ts'
 import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'

@@ -1,9 +1,7 @@
 import { Input } from 'antd'
-import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { reloadCallerId } from '#renderer/frame/practice/practiceContext.ts'
@@ -25,13 +23,11 @@ interface ClientNameRowProps {
 /** Saved when the field is left: carriers get the name too, and must not get half of it. */
 export function ClientNameRow({ from, typed, onTyped, placeholder }: ClientNameRowProps) {
   const saved = useSaved()
-  const [former, setFormer] = useState<string | null>(null)
   const save = useAction((name: string | null) => window.kivo.lines.saveBusinessInfo({ display_name: name }), {
     ...BUSINESS_SAVE_WORDS,
     check: from.reload,
     inline: true,
     onDone: (_nothing, name) => {
-      setFormer(from.data?.display_name || placeholder)
       from.set((current) => ({ ...current, display_name: name }))
       tellPages('kivo-session-refresh', null)
       void reloadCallerId()
@@ -55,7 +51,6 @@ export function ClientNameRow({ from, typed, onTyped, placeholder }: ClientNameR
           <ErrorLine>
             {save.error ?? (from.failed && 'The name couldn’t be loaded. Open this page again to try again.')}
           </ErrorLine>
-          {former && <StillUsed key={former} thing={{ kind: 'practiceName', id: former }} />}
         </>
       }
       control={

@@ -3,7 +3,6 @@ import { Select } from 'antd'
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import type { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { timezoneOptions } from '#shared/schedule/booking.ts'
@@ -32,8 +31,7 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
       else saved()
     },
   })
-  const ofPractice = snapshot.data?.practice.timezone
-  const shown = (hours.isSaved && hours.value?.timezone) || ofPractice || null
+  const shown = (hours.isSaved && hours.value?.timezone) || snapshot.data?.practice.timezone || null
   const hoursUnread = hours.from.failed
 
   async function choose(timezone: string) {
@@ -46,18 +44,15 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
     <SettingsRow
       label="Time zone"
       description={
-        <>
-          <ErrorLine>
-            {save.error ??
-              (hoursUnread && (
-                <>
-                  Your open hours couldn’t be loaded, and they follow the time zone.{' '}
-                  <LinkButton onClick={() => void hours.from.reload()}>Try again</LinkButton>
-                </>
-              ))}
-          </ErrorLine>
-          {ofPractice && !save.busy && <StillUsed key={ofPractice} thing={{ kind: 'timeZone', id: ofPractice }} />}
-        </>
+        <ErrorLine>
+          {save.error ??
+            (hoursUnread && (
+              <>
+                Your open hours couldn’t be loaded, and they follow the time zone.{' '}
+                <LinkButton onClick={() => void hours.from.reload()}>Try again</LinkButton>
+              </>
+            ))}
+        </ErrorLine>
       }
       control={
         <Select

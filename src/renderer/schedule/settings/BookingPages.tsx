@@ -92,7 +92,6 @@ export function BookingPages({ canManage, hasCalendar }: BookingPagesProps) {
               label="Video link"
               value={videoLink}
               hint="Optional. With a link, clients can pick In person or Video."
-              page={name}
               onSave={(link) => saveVideoLink(id, link)}
             />
           )}

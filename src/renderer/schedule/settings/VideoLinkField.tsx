@@ -1,8 +1,6 @@
 import { Input } from 'antd'
 import { useId, useState } from 'react'
 
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
-import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -16,20 +14,18 @@ interface VideoLinkFieldProps {
   label: string
   value: string | null | undefined
   hint: string
-  /** The name of the booking page that has the link. */
-  page?: string
   disabled?: boolean
   onSave: (link: string | null) => Promise<unknown>
 }
 
 /** Saves when it is left or Enter is pressed. */
-export function VideoLinkField({ label, value, hint, page, disabled = false, onSave }: VideoLinkFieldProps) {
+export function VideoLinkField({ label, value, hint, disabled = false, onSave }: VideoLinkFieldProps) {
   const id = useId()
   // Null while the field shows the stored link.
   const [typed, setTyped] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
   const [saved, showSaved] = useBriefly(SAVED_MS)
-  const [former, setFormer] = useState<string | null>(null)
+  const [hadOther, setHadOther] = useState(false)
   const save = useAction(
     (text: string) =>
       onSave(normalizeVideoLink(text)).catch((error: unknown) => ({
@@ -43,8 +39,6 @@ export function VideoLinkField({ label, value, hint, page, disabled = false, onS
       onDone: (_result, text) => {
         setTyped((current) => (current === text ? null : current))
         showSaved()
-        // The settings have several such fields, and each may name what another has just changed.
-        void reloadQueries(['data', 'neededBy'])
       },
     },
   )
@@ -54,7 +48,7 @@ export function VideoLinkField({ label, value, hint, page, disabled = false, onS
     const found = videoLinkInputProblem(typed)
     setProblem(found)
     if (found || normalizeVideoLink(typed) === (value ?? null)) return
-    setFormer((first) => first ?? value ?? null)
+    if (value) setHadOther(true)
     save.run(typed)
   }
 
@@ -86,8 +80,10 @@ export function VideoLinkField({ label, value, hint, page, disabled = false, onS
       <p className="kivo-schedule__hint">
         {hint} <strong aria-live="polite">{save.busy ? 'Saving…' : saved && 'Saved'}</strong>
       </p>
-      {former && former !== value && !save.busy && (
-        <StillUsed thing={{ kind: 'videoLink', id: former, ...(page && { page }) }} />
+      {hadOther && !save.busy && !error && (
+        <p className="kivo-schedule__hint" role="status">
+          Clients who are already booked have the old link.
+        </p>
       )}
     </div>
   )

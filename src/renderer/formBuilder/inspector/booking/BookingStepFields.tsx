@@ -36,7 +36,6 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
     return (
       <>
         <LinkedCalendar config={config} onChange={onChange} booking={booking} linkedId={linkedId} />
-        <StillUsed thing={{ kind: 'pageCalendar', id: linkedId, formName: booking.formName }} />
         <BookingPageOptions config={config} onChange={onChange} />
       </>
     )
