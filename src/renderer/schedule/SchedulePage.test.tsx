@@ -53,8 +53,6 @@ function open(props: Partial<ScheduleProps>, { lines, ...others }: Parameters<ty
 }
 
 const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
-const namesBeside = async () =>
-  (await screen.findAllByText(/^At that time/)).map(({ textContent }) => /: (.*?) · /.exec(textContent)?.[1])
 const returnToWindow = () => act(async () => void window.dispatchEvent(new Event('focus')))
 
 describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine }) => {
@@ -254,24 +252,33 @@ test('an empty calendar doesn’t say that somebody’s other lines are empty, t
   expect(empty.textContent).toMatch(/^Nothing booked today/)
 })
 
-test.each([
-  { why: 'with colleagues', staff: ['dana', 'sam'], names: ['Ana Ruiz'] },
-  { why: 'who works alone', staff: ['dana'], names: ['Ben Diaz', 'Ana Ruiz'] },
-])('whoever books a clinician $why hears who has them then on another calendar', async ({ staff, names }) => {
+test('whoever books a time hears who else comes then, unless it is known to be to somebody else', async () => {
   const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
-  const onFront = (name: string, more: object) => testAppointment(name, march(16, 9), march(16, 10), more)
-  const visits = [
-    // With the colleague, or booked by the practice and so with nobody in particular.
-    onFront('Ben Diaz', { clinician_sub: staff[1] }),
-    onFront('Rosa Diaz', { clinician_sub: 'dana', status: 'cancelled' }),
-    onFront('Ana Ruiz', { clinician_sub: 'dana' }),
-  ]
+  const visit = (name: string, more = {}) => testAppointment(name, march(16, 9), march(16, 10), more)
+  const visits: Record<string, ReturnType<typeof visit>[]> = {
+    dana: [visit('Group member')],
+    danasOther: [visit('Lena Ortiz'), visit('Of Sam', { clinician_sub: 'sam' })],
+    sams: [visit('Sam’s own'), visit('Ben Diaz', { clinician_sub: 'dana' })],
+    front: [visit('Cancelled', { status: 'cancelled' }), visit('Ana Ruiz'), visit('Cleo Ruiz')],
+  }
+  const ownedBy = (id: string, person_user_id: string) => ({ id, owner: { kind: 'person', person_user_id } })
   open(
-    { spine: true, focus: { appointmentId: 'none', at: start } },
     {
-      users: { list: async () => staff.map((id) => ({ user_id: id, name: id, email: '', role: 'owner' })) as never },
-      lineControls: { all: async () => [{ id: 'dana', owner: { kind: 'person', person_user_id: 'dana' } }] as never },
-      lines: { getSchedulingAppointments: async (id) => (id === 'front' ? visits : []) },
+      spine: true,
+      lines: [
+        ...LINES,
+        { id: 'danasOther', display_name: 'Couples' },
+        { id: 'sams', display_name: 'Sam' },
+      ] as LineRecord[],
+      focus: { appointmentId: 'none', at: start },
+    },
+    {
+      users: { list: async () => ['dana', 'sam'].map((id) => ({ user_id: id, name: id, role: 'owner' })) as never },
+      lineControls: {
+        all: async () =>
+          [{ id: 'front' }, ownedBy('dana', 'dana'), ownedBy('danasOther', 'dana'), ownedBy('sams', 'sam')] as never,
+      },
+      lines: { getSchedulingAppointments: async (id) => visits[id] ?? [] },
       schedule: {
         openTimes: async (id) => ({
           closed: false,
@@ -281,26 +288,29 @@ test.each([
     },
   )
   await press(/^Book 9:00 am.* with Dana/)
-  expect(await namesBeside()).toEqual(names)
+  const line = await screen.findByText(/^Also at 9:00/)
+  expect(line.textContent).toBe('Also at 9:00: Ana Ruiz (Front desk), Cleo Ruiz (Front desk), 2 more')
 
   await press('Cancel')
   await press('Booking settings')
   await screen.findByText(/^Clients may book times here that are taken on another calendar/)
 })
 
-test('whoever books on a calendar that several clinicians share hears who else comes then', async () => {
-  const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
-  const visits = ['Ana Ruiz', 'Ben Diaz'].map((name) => testAppointment(name, march(16, 9), march(16, 10)))
+test.each([
+  { team: 'is known', email: 'sam@example.com', note: 'With somebody who has left' },
+  { team: 'may have more members', email: 'sam', note: undefined },
+])('if the team $team, a visit with a clinician who isn’t listed says “$note”', async ({ email, note }) => {
+  const visit = testAppointment('Ana', march(3, 9), march(3, 10), { clinician_sub: 'dana' })
   open(
-    { spine: true, focus: { appointmentId: 'none', at: start } },
+    { spine: true },
     {
-      users: { list: async () => ['dana', 'sam'].map((id) => ({ user_id: id, name: id, role: 'clinician' })) as never },
-      lines: { getSchedulingAppointments: async (id) => (id === 'front' ? visits : []) },
-      schedule: { openTimes: async () => ({ closed: false, slots: [{ start, end, time: '', available: true }] }) },
+      users: { list: async () => [{ user_id: 'sam', email, role: 'owner' }] },
+      lines: { getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []) },
     },
   )
-  await press(/^Book 9:00 am.* with Front desk/)
-  expect(await namesBeside()).toEqual(['Ana Ruiz', 'Ben Diaz'])
+  const block = await screen.findByRole('button', { name: /^Ana/ })
+  await act(async () => {})
+  expect(/With [^·]*(?= ·)/.exec(block.textContent)?.[0]).toBe(note)
 })
 
 test('a visit is booked for the day that the schedule shows, and at the open time that was pressed', async () => {
@@ -311,14 +321,27 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
   })
   // On a page with hours of its own, so no line's calendar knows of it.
   const slot_start = new Date(march(16, 9, 30)).toISOString()
-  const onPage = { hold_id: 'page', slot_start, slot_end: end, status: 'confirmed', client_name: 'Ana Ruiz' }
+  const onPage = {
+    hold_id: 'page',
+    slot_start,
+    slot_end: end,
+    status: 'confirmed',
+    client_name: 'Ana Ruiz',
+    form_name: 'Intake',
+  }
   const formsBookings = async () => [onPage] as FormsBooking[]
   const lines = LINES.toReversed()
-  open({ spine: true, lines, focus: { appointmentId: 'none', at: start } }, { schedule: { openTimes, formsBookings } })
+  open(
+    { spine: true, lines, focus: { appointmentId: 'none', at: start } },
+    {
+      lineControls: { all: async () => [{ id: 'dana', owner: { kind: 'person', person_user_id: 'dana' } }] as never },
+      schedule: { openTimes, formsBookings },
+    },
+  )
   const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.getAttribute('aria-label'))
   await press(/^Book 9:00 am.* with Dana/)
   await waitFor(() => expect(chosen()).toEqual(expect.arrayContaining(['Mon 16', expect.stringMatching(/^9:00 am/)])))
-  await screen.findByText(/^At that time: Ana Ruiz/)
+  await screen.findByText('Also at 9:00: Ana Ruiz (Intake)')
 
   await press('Cancel')
   await waitFor(() => expect(screen.queryByRole('radio', { name: 'Mon 16' })).toBeNull())
@@ -333,65 +356,43 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
   expect(chosen()).toContain('Mon 23')
 })
 
-const DANAS_OWN = { owner: { kind: 'person', person_user_id: 'dana' } }
+const ownedBy = (person_user_id: string) => ({ owner: { kind: 'person', person_user_id } })
 
 test.each([
-  ['sam@example.com', 'Front desk', DANAS_OWN],
-  ['dana@example.com', 'Dana', DANAS_OWN],
-  ['sam@example.com', 'Front desk', { mine: false }],
-  ['nora@example.com', 'Front desk', {}],
-  ['dana@example.com', 'Dana', { members: [{ user_id: 'dana' }] }],
-  // Dana has left, and nobody else answers her line.
-  ['kim@example.com', 'Front desk', { members: [{ user_id: 'kim' }] }],
-  // The front desk answers her line too.
-  ['kim@example.com', 'Kim', { display_name: 'Kim', members: [{ user_id: 'kim' }, { user_id: 'dana' }] }],
-])('what %s books or closes is in no colleague’s calendar unless it is chosen', async (user_email, name, fields) => {
-  const direct = { ...LINES[1], ...fields } as LineRecord
-  const staff = [
-    { user_id: 'dana', email: 'dana@example.com', role: 'member' },
-    { user_id: 'kim', email: 'kim@example.com', name: 'Kim Alder', role: 'owner' },
+  { why: 'one’s own line', front: {}, dana: ownedBy('me'), calendar: 'Dana' },
+  { why: 'the only line that several share', front: {}, dana: ownedBy('dana'), calendar: 'Front desk' },
+  { why: 'none of several shared lines', front: {}, dana: {}, calendar: null },
+  { why: 'no colleague’s line', front: ownedBy('sam'), dana: ownedBy('dana'), calendar: null },
+])('a visit is proposed for $why, where the booking settings open, too', async ({ front, dana, calendar }) => {
+  const [frontDesk, danas] = [
+    { ...LINES[0], ...front },
+    { ...LINES[1], ...dana },
   ]
   open(
-    { spine: true, lines: [direct, ...LINES.slice(0, 1)] },
+    { spine: true },
     {
-      auth: { getSession: async () => ({ user_email }) as never },
-      users: { list: async () => staff },
-      lineControls: { all: async () => [direct, LINES[0]] as never },
+      auth: { getSession: async () => ({ user_email: 'me@example.com' }) as never },
+      users: { list: async () => [{ user_id: 'me', email: 'me@example.com', role: 'owner' }] },
+      lineControls: { all: async () => [frontDesk, danas] as never },
     },
   )
   await screen.findAllByRole('button', { name: /^Book/ })
   fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
-  const hours = await screen.findByText(/’s booking hours\.$/)
-  expect(hours.textContent).toContain(`Based on ${name}’s`)
+  await screen.findByText(
+    calendar ? `Grey times are already booked. Based on ${calendar}’s booking hours.` : 'Choose a calendar',
+  )
 
   await press('Cancel')
   await press('Booking settings')
-  await screen.findByRole('option', { name: new RegExp(`^${name}`), selected: true })
-})
-
-test.each([
-  { lines: 'direct lines', more: (id: string) => ({ owner: { kind: 'person', person_user_id: id } }) },
-  { lines: 'shared lines with their names', more: (id: string) => ({ display_name: `${id} Reyes`, members: [] }) },
-])('an assistant on colleagues’ $lines only chooses whose calendar a visit goes to', async ({ more }) => {
-  const theirs = LINES.map((line) => ({ ...line, ...more(line.id) }))
-  const staff = LINES.map(({ id }) => ({ user_id: id, name: id, email: `${id}@example.com` }))
-  open(
-    { spine: true },
-    { lineControls: { all: async () => theirs as never }, users: { list: async () => staff as never } },
-  )
-  await screen.findAllByRole('button', { name: /^Book/ })
-  fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
-  fireEvent.mouseDown(screen.getByRole('combobox', { name: 'With' }))
-  await screen.findByTitle('Dana')
-  expect(screen.queryByText(/booking hours\.$/)).toBeNull()
-  fireEvent.click(screen.getByTitle('Dana'))
-  await screen.findByText(/Dana’s booking hours/)
+  await screen.findByRole('option', { name: /^Dana/ })
+  const selected = screen.queryByRole('option', { selected: true })?.textContent ?? null
+  expect(selected?.slice(0, calendar?.length) ?? null).toBe(calendar)
 })
 
 test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {
   const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => ({ ok: true, data }))
   const getScheduling = async (id: string) => (id === 'front' ? CALENDAR : Promise.reject(LOST))
-  open({ openSettings: true }, { lines: { getScheduling, updateScheduling } })
+  open({ openSettings: true, settingsCalendar: 'front' }, { lines: { getScheduling, updateScheduling } })
   await press('Waitlist', 'switch')
   await press('Add hours on Monday')
   expect(screen.getAllByText('Ends before it starts or overlaps.')).toHaveLength(2)
@@ -422,7 +423,10 @@ test('a change of the booking settings keeps what a colleague has changed since 
       setWaitlist,
     },
   }
-  open({ openSettings: true }, { ...forms, lines: { getScheduling: async () => stored, updateScheduling } })
+  open(
+    { openSettings: true, settingsCalendar: 'front' },
+    { ...forms, lines: { getScheduling: async () => stored, updateScheduling } },
+  )
   const waitlist = await screen.findByRole('switch', { name: 'Waitlist' })
   stored = { ...CALENDAR, data: { ...CALENDAR.data, blocked_dates: ['2026-03-06'] } as never }
   fireEvent.click(waitlist)

@@ -5,14 +5,12 @@ import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { useLeaverNote } from '#renderer/data/visits/useLeaverNote.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
-import { ownerIdOf, saysName } from '#renderer/lines/lineWords.ts'
+import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { lineToTextFrom, type ServerLine } from '#shared/lines/lines.ts'
-import type { PracticeUser } from '#shared/team/team.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/time/day.ts'
-import { firstName } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import type { OpenTime } from './booking/useNewAppointment.ts'
@@ -53,35 +51,15 @@ async function settleReply({ id }: ScheduleItem): Promise<void> {
   if (reply && (await window.kivo.messages.markOptOutHandled(reply.conversation_id)) > 0) markNeedYouStale()
 }
 
-/**
- * The person’s own lines, and those of colleagues. Many a direct line is listed as shared, in the line-only build every one.
- * It then bears its person’s name, though others may answer it too, or they are alone on it. An owner or admin is also alone on
- * the line of a colleague who left or hasn’t joined yet.
- */
-async function readOwnLines() {
+/** The direct lines of this person, and those of colleagues. */
+async function readDirectLines() {
   const { lineControls, users, auth } = window.kivo
   const [lines, staff, session] = await Promise.all([lineControls.all(), users.list(), auth.getSession()])
-  const email = session?.user_email ?? ''
-  const me = staff.find((one) => sameEmail(one.email, email))
-  const isAlone = (line: ServerLine) => {
-    const { people } = linePeople(line.members, staff, email)
-    return ownerIdOf(line) === null && people.length === 1 && people[0]?.isMe
-  }
-  const bearsName = (line: ServerLine, person: PracticeUser | undefined) => {
-    const first = firstName(person?.name)
-    return first !== undefined && saysName(line.display_name, first)
-  }
-  const isColleagues = (line: ServerLine) =>
-    ownerIdOf(line) !== null || staff.some((one) => one !== me && bearsName(line, one))
-  // The surest come first: a practice may bear its founder’s name, and so may its main line.
-  const ownLines = [
-    lines.filter((line) => ownerIdOf(line) === me?.user_id),
-    lines.filter((line) => isAlone(line) && (me?.role === 'member' || bearsName(line, me))),
-    lines.filter((line) => bearsName(line, me) && !isColleagues(line)),
-  ]
-  const own = ownLines.find((some) => some.length > 0) ?? []
+  const me = staff.find(({ email }) => sameEmail(email, session?.user_email ?? ''))?.user_id
+  const direct = lines.filter((line) => ownerIdOf(line) !== null)
   const idsOf = (some: ServerLine[]) => some.map(({ id }) => id)
-  return { own: idsOf(own), others: idsOf(lines.filter((line) => !own.includes(line) && isColleagues(line))) }
+  const isMine = (line: ServerLine) => ownerIdOf(line) === me
+  return { own: idsOf(direct.filter(isMine)), others: idsOf(direct.filter((line) => !isMine(line))) }
 }
 
 export function useSchedule({ lines, canManage, visit, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
@@ -112,10 +90,11 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
   const weekStart = startOfWeek(anchor)
   const { calendars, items, loading, firstLoad, incomplete, markCancelled } = useWeek(lines, weekStart)
   const zone = usePracticeZone()
+  const leaverNote = useLeaverNote(items)
   const waitlist = useWaitlist()
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
-  const ownLines = useLoad({ key: ['lines', 'own'], load: readOwnLines }).data
+  const { data: directLines } = useLoad({ key: ['lines', 'direct'], load: readDirectLines })
 
   const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
   if (focusKey) {
@@ -150,18 +129,15 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
     onStartSelecting: () => select(null),
   })
 
-  /**
-   * The calendar that a new visit goes to unless another is chosen: this person’s own, or else the oldest shared one, as the
-   * newest is often a new colleague’s. None if all of several are colleagues’.
-   */
+  /** The calendar that a new visit goes to unless another is chosen. */
   function calendarToBook() {
     const shownAlone = calendars.find(({ id }) => id === filter)
     if (shownAlone || calendars.length < 2) return shownAlone ?? calendars[0]
-    if (!ownLines) return undefined
-    // Many a colleague’s own line is listed as shared. Those who run the practice see it without being on it.
-    const isOthers = (id: string) =>
-      ownLines.others.includes(id) || lines.some((line) => line.id === id && line.mine === false)
-    return calendars.findLast(({ id }) => ownLines.own.includes(id)) ?? calendars.findLast(({ id }) => !isOthers(id))
+    if (!directLines) return undefined
+    const own = calendars.filter(({ id }) => directLines.own.includes(id))
+    const shared = calendars.filter(({ id }) => !directLines.others.includes(id))
+    const [first, ...others] = own.length > 0 ? own : shared
+    return others.length > 0 ? undefined : first
   }
 
   function showDay(day: number) {
@@ -211,6 +187,7 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
     noCalendars: !loading && !incomplete && calendars.length === 0 && items.length === 0 && filter === 'all',
     emptyCopy: scheduleEmptyCopy(lines.length, canManage),
     cancelReplies,
+    leaverNote,
 
     selected: groupTools.selecting ? undefined : (shown.items.find(hasKey) ?? items.find(hasKey)),
     select,

@@ -1,7 +1,8 @@
 // A visit as every screen sees it, whether it was booked into a line's calendar or on a booking page.
-import type { LineAppointment } from '#shared/lines/lines.ts'
+import type { LineAppointment, LineRecord } from '#shared/lines/lines.ts'
 import type { FormsBooking } from '#shared/schedule/schedule.ts'
 import { safeVideoLink } from '#shared/schedule/videoLink.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
 import { idOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 /** The calendar id of the booking pages. No line id contains a colon. */
@@ -46,6 +47,12 @@ export const isLive = (status: string): boolean => status !== 'cancelled' && sta
 /** The client chose the time on a page that shows it on their own clock. */
 export const isBookedOnline = ({ kind, source }: Pick<ScheduleItem, 'kind' | 'source'>): boolean =>
   kind === 'booking' || source === 'form_submission'
+
+/** The name of the visit's calendar or booking page. */
+export function whereBooked({ calendarId, formName }: ScheduleItem, lines: readonly LineRecord[]): string {
+  const line = lines.find(({ id }) => id === calendarId)
+  return line ? lineLabel(line) : (formName ?? 'Booking pages')
+}
 
 /** When the client gave the practice the visit's phone number. Somebody else may have it by now. */
 export const bookedAt = ({ createdAt, start }: Pick<ScheduleItem, 'createdAt' | 'start'>): number =>

@@ -47,6 +47,19 @@ export async function calendarsOf(
   return { own, shared }
 }
 
+/** The one clinician of each line's calendar. Those that several share are missing, and those that can't be read. */
+export async function cliniciansByLine(): Promise<ReadonlyMap<string, string>> {
+  const [users, lines] = await Promise.all([window.kivo.users.list(), window.kivo.lineControls.all()])
+  const team = clinicianOptions(users).map(({ id }) => id)
+  const found = await Promise.all(
+    lines.map(async (line) => {
+      const [only, ...others] = await cliniciansOn(line, team).catch(() => [])
+      return only && others.length === 0 ? [[line.id, only] as const] : []
+    }),
+  )
+  return new Map(found.flat())
+}
+
 /** Whose calendar a line's is; null if several share it. */
 export async function clinicianOf(lineId: string) {
   const [users, lines] = await Promise.all([window.kivo.users.list(), window.kivo.lineControls.all()])

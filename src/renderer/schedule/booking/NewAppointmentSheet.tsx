@@ -3,9 +3,9 @@ import { Button, Input, Select, Switch } from 'antd'
 
 import { whyNoTimes } from '#renderer/schedule/model/noTimes.ts'
 import { slotTime } from '#renderer/schedule/model/openTimes.ts'
-import { clientLabel, sourceLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
+import { visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { videoLinkInputProblem } from '#shared/schedule/videoLink.ts'
-import { formatDate, formatDay } from '#shared/time/day.ts'
+import { formatDate, formatDay, timeLabel } from '#shared/time/day.ts'
 import { dots, firstName } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -133,7 +133,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
 }
 
 function Times({ form, date, now }: FormProps & { date: string; now: number }) {
-  const { calendar, times, slots, slot, besideSlot, choose } = form
+  const { calendar, times, slots, slot, alsoThen, choose } = form
   const label = `Open times on ${formatDay(date, 'shortWeekday')} ${formatDay(date, 'longMonthDay')}`
   const choices = slots.map((one) => {
     const time = slotTime(one, date, calendar?.config?.timezone)
@@ -159,11 +159,11 @@ function Times({ form, date, now }: FormProps & { date: string; now: number }) {
           onChange={(start) => choose({ date, start })}
         />
       )}
-      {besideSlot?.map((visit) => (
-        <p key={visit.key} role="status">
-          At that time: {dots(clientLabel(visit), visitSpan(visit, form.zone), sourceLabel(visit))}
+      {slot && alsoThen && (
+        <p className="kivo-schedule__hint" role="status">
+          Also at {timeLabel(Date.parse(slot.start)).slice(0, -3)}: {alsoThen}
         </p>
-      ))}
+      )}
       <p className="kivo-schedule__hint">
         Grey times are already booked. Based on {calendar?.name ?? 'this calendar'}’s booking hours.
       </p>

@@ -2,16 +2,15 @@ import { useState } from 'react'
 
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
-import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { clinicianOf } from '#renderer/lines/hours/calendarsOf.ts'
+import { isLive, whereBooked, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { cliniciansByLine } from '#renderer/lines/hours/calendarsOf.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
+import { clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import { worksAlone } from '#shared/clients/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { addDay, startOfDay, timeLabel } from '#shared/time/day.ts'
@@ -84,20 +83,26 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     load: () => readVisits(lines, { from: addDay(date ?? '', -1), to: addDay(date ?? '') }),
     enabled: date !== null,
   })
-  const clinician = useLoad({
-    key: ['schedule', 'clinicianOf', calendarId],
-    load: async () => (await clinicianOf(calendarId))?.clinician.id ?? null,
-    enabled: calendar !== undefined,
-  })
-  const { data: users = [] } = usePracticeUsers()
-  /** Visits name no clinician if the practice booked them, or if the client had no choice. */
-  const isTheirs = (clinicianSub: string | null | undefined) =>
-    worksAlone(users) || (!!clinicianSub && clinicianSub === clinician.data)
-  /** Several clients at a time may then be no group, and two of them may have come to see the same clinician. */
-  const isShared = clinician.data === null && users.length > 1
-  /** The calendar offers the time all the same. */
-  const isBeside = ({ kind, lineId, calendarId: bookedOn, clinicianSub, status }: ScheduleItem) =>
-    kind === 'booking' ? !lineId : isLive(status) && (bookedOn === calendarId ? isShared : isTheirs(clinicianSub))
+  const clinicians = useLoad({ key: ['schedule', 'cliniciansByLine'], load: cliniciansByLine })
+  function isWithSomebodyElse(visit: ScheduleItem): boolean {
+    const [theirs, own] = [
+      visit.clinicianSub ?? clinicians.data?.get(visit.calendarId),
+      clinicians.data?.get(calendarId),
+    ]
+    return theirs !== undefined && own !== undefined && theirs !== own
+  }
+
+  const beside = (slot && !clinicians.loading && visits.data ? visits.data.rows : []).filter(
+    (visit) =>
+      isLive(visit.status) &&
+      visit.calendarId !== calendarId &&
+      visit.start < Date.parse(slot?.end ?? '') &&
+      visit.end > Date.parse(slot?.start ?? '') &&
+      !isWithSomebodyElse(visit),
+  )
+  const [first, second, ...more] = beside.map((visit) => `${clientLabel(visit)} (${whereBooked(visit, lines)})`)
+  /** Who else comes at the chosen time, as far as it may be to the same clinician. */
+  const alsoThen = [first, second, more.length > 0 && `${more.length} more`].filter(Boolean).join(', ')
 
   const hourOn = (clock: string | null) => slot && timeLabel(Date.parse(slot.start), clock ?? undefined)
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
@@ -173,12 +178,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     times,
     slots,
     slot,
-    /** Booked on a page with hours of its own, with the same clinician on another calendar, or on this one if several share it. */
-    besideSlot:
-      slot &&
-      visits.data?.rows.filter(
-        (visit) => isBeside(visit) && visit.start < Date.parse(slot.end) && visit.end > Date.parse(slot.start),
-      ),
+    alsoThen,
     calendarLink,
     video,
     linkText,

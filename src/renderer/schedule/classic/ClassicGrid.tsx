@@ -117,10 +117,16 @@ function Visits({ schedule }: Props) {
   function lookOf(item: ScheduleItem): BlockLook {
     const [title, span, count] = [visitTitle(item), visitSpan(item, schedule.zone), schedule.waitingFor(item)]
     const [waiting, cancelled] = [count > 0 && `${count} waiting`, !isLive(item.status) && 'Cancelled']
+    const leaverNote = schedule.leaverNote(item)
     return {
       title,
-      subtitle: dots(visitTime(item, schedule.zone), cancelled || (!item.group && item.isVideo && 'Video'), waiting),
-      name: [title, span, schedule.calendarOf(item).name, cancelled, waiting].filter(Boolean).join(', '),
+      subtitle: dots(
+        visitTime(item, schedule.zone),
+        cancelled || (!item.group && item.isVideo && 'Video'),
+        waiting,
+        leaverNote,
+      ),
+      name: [title, span, schedule.calendarOf(item).name, cancelled, waiting, leaverNote].filter(Boolean).join(', '),
       tooltip: dots(title, span),
     }
   }

@@ -39,9 +39,10 @@ function summaryOf(settings: CalendarSettings | null): string {
 export function BookingSettings({ lines, canManage, initialCalendar, onBack }: BookingSettingsProps) {
   const store = useBookingSettings(lines)
   const [selectedId, setSelectedId] = useState(initialCalendar)
+  // Whose lines these are may be known only after the page has opened.
+  if (selectedId === undefined && initialCalendar !== undefined) setSelectedId(initialCalendar)
   const { calendars, status } = store
-  const selected =
-    calendars.find(({ id }) => id === selectedId) ?? calendars.find(({ settings }) => settings?.config) ?? calendars[0]
+  const selected = calendars.length === 1 ? calendars[0] : calendars.find(({ id }) => id === selectedId)
 
   const statusLine = (
     <>
@@ -101,7 +102,7 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
                 {selected ? (
                   <NoCalendar line={selected} store={store} canManage={canManage} />
                 ) : (
-                  <p className="kivo-card">No lines yet.</p>
+                  <p className="kivo-card">{calendars.length > 0 ? 'Choose a calendar' : 'No lines yet.'}</p>
                 )}
               </div>
             )}

@@ -133,6 +133,7 @@ function Visits({ schedule, label }: Props & { label: string }) {
       flagged,
       calendarName,
       waiting: schedule.waitingFor(item),
+      leaverNote: schedule.leaverNote(item),
     })
     const subtitle = view === 'week' ? visitWeekSubtitle(item, schedule.zone, flagged) : details
     // Speech control finds a block by its visible words, so its name begins with them.

@@ -42,13 +42,14 @@ export const visitDot = (item: ScheduleItem, flagged: boolean) =>
 export function visitSubtitle(
   item: ScheduleItem,
   zone: string | null,
-  { flagged = false, calendarName = '', waiting = 0 },
+  { flagged = false, calendarName = '', waiting = 0, leaverNote = '' as string | null },
 ): string {
   const span = visitSpan(item, zone)
   if (!isLive(item.status)) return dots('Cancelled', calendarName, span)
   if (flagged) return dots('Replied Cancel · check this visit', span)
   if (reminderFailed(item)) return dots('Reminder didn’t send', span)
   return dots(
+    leaverNote,
     !item.group && (item.isVideo ? 'Video visit' : item.kind === 'booking' && item.formName),
     item.places !== undefined && `1 of ${item.places}`,
     calendarName,

@@ -63,12 +63,13 @@ export function VisitDetail({ children, ...props }: VisitProps & { contactLabel:
 }
 
 export function VisitHeading({
-  item: { clinicianSub, group },
+  item,
   schedule,
   eyebrow,
   title,
   sub,
 }: VisitProps & { eyebrow?: ReactNode; title: string; sub: string }) {
+  const { clinicianSub, group } = item
   // Clinicians may share a calendar, and the client was told whom they see.
   const { data: users = [] } = usePracticeUsers(!!clinicianSub)
   const clinician = !group && clinicianOptions(users).find(({ id }) => id === clinicianSub)
@@ -79,7 +80,9 @@ export function VisitHeading({
       </ActionButton>
       {eyebrow}
       <h2 className="kivo-visit-detail__title">{title}</h2>
-      <p className="kivo-schedule__hint">{dots(sub, clinician && `With ${clinician.name}`)}</p>
+      <p className="kivo-schedule__hint">
+        {dots(sub, clinician ? `With ${clinician.name}` : schedule.leaverNote(item))}
+      </p>
     </header>
   )
 }

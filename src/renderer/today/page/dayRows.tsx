@@ -1,5 +1,6 @@
 // The rows of the day that can't be marked done.
 import { useAction } from '#renderer/data/saving/useAction.ts'
+import { useLeaverNote } from '#renderer/data/visits/useLeaverNote.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { ClosedLineRow } from '#renderer/lines/closed/closedLineRows.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
@@ -71,6 +72,7 @@ export function VisitSpineRow({
   context: RowContext
 }) {
   const { id, start, createdAt, clientName, clientPhone } = row.item
+  const leaverNote = useLeaverNote([row.item])(row.item)
   return (
     <SpineRow
       id={row.key}
@@ -79,7 +81,7 @@ export function VisitSpineRow({
       status={row.status}
       icon={row.status === 'attention' ? CalendarXIcon : row.video ? VideoIcon : CalendarIcon}
       title={clientName || (clientPhone && names.person(clientPhone, Date.parse(createdAt ?? '') || start)) || 'Client'}
-      subtitle={dots(row.detail, otherClock(start, zone))}
+      subtitle={dots(row.detail, leaverNote, otherClock(start, zone))}
       {...opening(() => onNavigate(appointmentPath(id, start)))}
     />
   )
