@@ -20,13 +20,9 @@ const client = makeClient(apiBaseUrl, 'api', {
 /** Fires when the service answers again after a request without an answer. */
 export const answersAgain = createListeners()
 
-const reachability = createReachability({
-  // Any response will do, also a refusal.
-  ask: () => client('/status/notice', { silenceMs: 5000 }),
-  isBack: (answeredAt) => {
-    repeatWaitingReads(answeredAt)
-    answersAgain.tell()
-  },
+const watch = createReachability((answeredAt) => {
+  repeatWaitingReads(answeredAt)
+  answersAgain.tell()
 })
 
-export const apiClient: ApiClient = (path, options) => reachability.watch(client(path, options))
+export const apiClient: ApiClient = (path, options) => watch(client(path, options))

@@ -1,7 +1,5 @@
 import { errorCodeIn } from '#shared/values/read.ts'
 
-const ASK_EVERY_MS = 4000
-
 /** What a gateway answers while the service behind it is down. The service itself says why, with a code. */
 const GATEWAY_FAILURES = [502, 503, 504]
 
@@ -13,43 +11,25 @@ interface Answer {
 export const isGatewayFailure = ({ status, data }: Answer): boolean =>
   GATEWAY_FAILURES.includes(status) && errorCodeIn(data) === null
 
-interface ReachabilityDeps {
-  /** A request that costs the service next to nothing. */
-  ask: () => Promise<Answer>
-  /** Called when the service answers again, with the time of its last answer before (of `performance.now`). */
-  isBack: (answeredAt: number) => void
-}
-
 /**
- * Notices when the service stops answering, and when it answers again. In between it is asked every few seconds: on a quiet
- * screen nothing else would ask, and the computer would go on with a client's old number.
+ * Watches every request, and calls `isBack` with the first answer after an outage, and with the time of the last answer
+ * before (of `performance.now`). On a quiet screen, the signal socket asks when it reconnects.
  */
-export function createReachability({ ask, isBack }: ReachabilityDeps) {
-  /** Runs while the service is away. */
-  let asking: NodeJS.Timeout | undefined
+export function createReachability(isBack: (answeredAt: number) => void) {
+  let isAway = false
   let answeredAt = 0
 
-  function note(isAnswering: boolean): void {
-    if (isAnswering !== Boolean(asking)) return
-    clearInterval(asking)
-    asking = undefined
-    if (isAnswering) return isBack(answeredAt)
-    // An outage hits many computers at the same moment; they shouldn't all ask at the same moment, too.
-    const pause = ASK_EVERY_MS * (0.75 + Math.random() / 2)
-    asking = setInterval(() => void watch(ask()).catch(() => {}), pause).unref()
-  }
-
-  async function watch<T extends Answer>(request: Promise<T>): Promise<T> {
+  return async <T extends Answer>(request: Promise<T>): Promise<T> => {
     try {
       const answer = await request
-      note(!isGatewayFailure(answer))
+      const wasAway = isAway
+      isAway = isGatewayFailure(answer)
+      if (wasAway && !isAway) isBack(answeredAt)
       answeredAt = performance.now()
       return answer
     } catch (error) {
-      note(false)
+      isAway = true
       throw error
     }
   }
-
-  return { watch }
 }
