@@ -36,7 +36,6 @@ export const CALLS_REFUSED_META_KEY = registerMetaKeys('calls_refused:', 'practi
 export const ORDERED_LINE_META_KEY = registerMetaKeys('ordered_line:', 'device')
 // As ids without content, like the submissions' marks.
 export const UNTOLD_JOURNEYS_META_KEY = registerMetaKeys('untold_journeys:', 'device')
-export const FAX_RESENDS_META_KEY = registerMetaKeys('fax_resends', 'practice')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }
 
 // A damaged database is kept for support, until the practice's data has to go.

@@ -19,8 +19,8 @@ export interface FaxCoreDeps {
   me: () => Promise<string | null>
   createPerson: (input: NewClientFromFax, faxId: string) => Promise<FaxAnswer<{ personId: string; name: string }>>
   sendOnce: ReturnType<typeof createUnsettled>['send']
-  /** Follows an attempt to send a failed fax again. */
-  noteResend: (failedId: string, attemptId: string) => void
+  /** Called with a failed fax that is done, since it was sent again. */
+  repeated: (failedId: string) => void
   /** The earliest that the service's clock can have read at a local time. */
   earliestAt: (localTime: number) => number
   /** Returns a check of whether the same person and practice are still signed in. */

@@ -29,6 +29,7 @@ const sentRow = (id: string, more = {}) => ({
 function setUp(routes: Parameters<typeof createTestRequest>[0], isCurrent = () => true) {
   const { request, paths } = createTestRequest(routes)
   const heldKeys = [1]
+  const repeated: string[] = []
   const core = createFaxCore({
     request,
     open: (ciphertext, version) => {
@@ -40,12 +41,19 @@ function setUp(routes: Parameters<typeof createTestRequest>[0], isCurrent = () =
     me: async () => 'dana',
     createPerson: async () => ({ ok: true, personId: 'p1', name: 'Ana' }),
     sendOnce: createUnsettled({ now: () => NOW, newId: () => 'id' }).send,
-    noteResend: () => {},
+    repeated: (faxId) => void repeated.push(faxId),
     earliestAt: (time) => time,
     guard: () => isCurrent,
     log: () => {},
   })
-  return { core, routes, heldKeys, paths, posts: () => paths().filter((path) => path.startsWith('POST')).length }
+  return {
+    core,
+    routes,
+    heldKeys,
+    repeated,
+    paths,
+    posts: () => paths().filter((path) => path.startsWith('POST')).length,
+  }
 }
 
 test('a failed second page keeps the first, and a locked fax opens once its key has come', async () => {
@@ -106,6 +114,19 @@ test.each([
 ])('send: $why', async ({ status, result }) => {
   const { core } = setUp({ 'POST /faxes': { status, data: { data: sentRow('f1') } } })
   expect(await core.send({ ...INPUT, contactId: 'p1' })).toMatchObject(result)
+})
+
+test.each([
+  { why: 'accepted', answer: { status: 201, data: { data: sentRow('f2') } }, done: ['f1'] },
+  { why: 'refused, with a record of its own', answer: { status: 502, data: { data: sentRow('f2') } }, done: ['f1'] },
+  { why: 'refused without one', answer: refuses(429, 'FAX_DAILY_LIMIT_REACHED'), done: [] },
+])('a failed fax is done once its repeat is $why', async ({ answer, done }) => {
+  const { core, repeated, paths } = setUp({ 'POST /faxes': answer, 'PATCH /faxes/f1': gives({ data: sentRow('f1') }) })
+  await core.send({ ...INPUT, failedId: 'f1' })
+  expect([repeated, paths().filter((path) => path.startsWith('PATCH'))]).toEqual([
+    done,
+    done.map(() => 'PATCH /faxes/f1'),
+  ])
 })
 
 test.each([{ answer: { status: 201, data: { data: sentRow('f1') } } }, { answer: LOST }])(

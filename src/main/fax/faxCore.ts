@@ -27,7 +27,7 @@ type Changed = FaxAnswer<{ fax: FaxRecord }>
 export type FaxCore = ReturnType<typeof createFaxCore>
 
 export function createFaxCore(deps: FaxCoreDeps) {
-  const { request, seal, matchHash, createPerson, sendOnce, noteResend, earliestAt, guard, log } = deps
+  const { request, seal, matchHash, createPerson, sendOnce, repeated, earliestAt, guard, log } = deps
   const features: FaxFeatures = { contacts: true, labels: true, confirmation: true }
   const { faxOf, faxesOf, forget, clear, ...reading } = createFaxReading(deps, features)
   /** Faxes that a send from this computer has accounted for; no other send may adopt them. */
@@ -136,7 +136,8 @@ export function createFaxCore(deps: FaxCoreDeps) {
     if (!isCurrent()) return refused('UNKNOWN')
     const fax = await faxOf(recordOf(answer.data).data)
     if (fax) claimed.add(fax.id)
-    if (fax && input.failedId) noteResend(input.failedId, fax.id)
+    // From here on there is a newer record of it, also if the repeat has failed. Sent again from both, it would arrive twice.
+    if (fax && input.failedId && (await patch(input.failedId, { done: true })).ok) repeated(input.failedId)
     if (fax && answer.status === 201) {
       log('fax_send_accepted', { faxId: fax.id })
       return { ok: true, ...(await describe(fax, input)) }

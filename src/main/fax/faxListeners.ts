@@ -1,6 +1,4 @@
-import { meta } from '#main/core/database/db.ts'
 import { push } from '#main/core/push.ts'
-import { FAX_RESENDS_META_KEY } from '#main/core/wipeClasses.ts'
 import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
@@ -14,11 +12,7 @@ const pushChange = (kind: 'fax' | 'fax_contact') => async (frame: SignalMessage)
 }
 
 onSignal('fax', {
-  run: async (frame) => {
-    await pushChange('fax')(frame)
-    if (!meta.get(FAX_RESENDS_META_KEY)) return true
-    return (await import('./faxService.ts')).faxService.catchUpOnResends(matching(frame.fax_id, RECORD_ID))
-  },
+  run: pushChange('fax'),
   event: ({ fax_id, status }) => ({ type: 'fax', faxId: idIn(fax_id), status: matching(status, /^[a-z_]{1,32}$/) }),
   notice: async (frame) => (await import('./faxService.ts')).faxService.noticeOf(frame),
 })

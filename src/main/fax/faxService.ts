@@ -1,6 +1,5 @@
 import { peopleApi } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
-import { meta } from '#main/core/database/db.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { untilUnlocked } from '#main/core/lateBound.ts'
 import { shortError } from '#main/core/logEvent.ts'
@@ -20,7 +19,6 @@ import { refused, type FaxCoreDeps } from './faxApi.ts'
 import { createFaxCore } from './faxCore.ts'
 import { createFaxFiles } from './faxFiles.ts'
 import { faxNotice } from './faxNotice.ts'
-import { createFaxResends } from './faxResends.ts'
 
 const createPerson: FaxCoreDeps['createPerson'] = async (input, faxId) => {
   const fields = {
@@ -48,17 +46,10 @@ const faxCore = createFaxCore({
   me: currentSub,
   createPerson,
   sendOnce: unsettled.send,
-  noteResend: (failedId, attemptId) => resends.note(failedId, attemptId),
+  repeated: (faxId) => push.toAll('FAX_CHANGED', { kind: 'fax', faxId, status: null }),
   earliestAt: serviceClock.earliestAt,
   guard: () => sessionEpoch.guard(),
   log: logger.info,
-})
-
-const resends = createFaxResends({
-  meta,
-  get: faxCore.get,
-  setDone: faxCore.setDone,
-  settled: (faxId) => push.toAll('FAX_CHANGED', { kind: 'fax', faxId, status: null }),
 })
 
 export const faxService = {
@@ -77,7 +68,6 @@ export const faxService = {
     log: logger.info,
     warn: logger.warn,
   }),
-  catchUpOnResends: resends.catchUp,
   noticeOf: (frame: Record<string, unknown>) => faxNotice(frame, { get: faxCore.get, me: currentSub }),
 }
 

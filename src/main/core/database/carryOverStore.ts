@@ -53,7 +53,6 @@ export const CARRIED_META_KEYS: Record<string, 'all' | 'fetched'> = {
   'calls_refused:': 'all',
   'contact_deleted:': 'all',
   'contact_lines:': 'fetched',
-  fax_resends: 'all',
   'line_feed_history:': 'fetched',
   'line_feed_newest:': 'fetched',
   'payments_cache_owner:': 'fetched',

@@ -316,4 +316,6 @@ export const FROM_25: Migration[] = [
       `DELETE FROM meta WHERE key = 'answering_conversation'`,
     ],
   },
+  // Which faxes were attempts at the same one.
+  { version: 57, statements: ["DELETE FROM meta WHERE key = 'fax_resends'"] },
 ]
