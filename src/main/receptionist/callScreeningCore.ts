@@ -31,7 +31,7 @@ export function createCallScreening({ request }: { request: ApiRequest }) {
       const config = normalizeScreeningConfig(given)
       // A category without an id is new to the service, which answers with the id that it gave.
       const categories = config.categories.map(({ id, ...category }) => (isStored(id) ? { id, ...category } : category))
-      const call = { method: 'PUT', body: { config: { ...config, categories } } }
+      const call = { method: 'PUT', body: { config: { ...config, categories } }, repeatable: true }
       const { data } = await ask(lineId, 'call_screening_save_failed', call)
       const stored = recordOf(data).config
       return isRecordObject(stored) ? normalizeScreeningConfig(stored) : config

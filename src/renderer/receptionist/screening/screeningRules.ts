@@ -10,6 +10,8 @@ import {
   type ScreeningState,
 } from '#shared/calls/callScreening.ts'
 import { SCREENING_GOODBYE_TEXT, SCREENING_VOICEMAIL_TEXT } from '#shared/calls/crisisHelp.ts'
+import { mergeChange } from '#shared/values/mergeChange.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 type Action = ScreeningCategory['action']
 type Greeting = ScreeningState['greeting']
@@ -119,32 +121,20 @@ export const withoutCategory = (config: ScreeningConfig, id: string): ScreeningC
   categories: config.categories.filter((category) => category.builtin || category.id !== id),
 })
 
-/** Gives the categories the ids that the service stored them under, where an earlier save has told them. */
-export const withStoredIds = (config: ScreeningConfig, ids: ReadonlyMap<string, string>): ScreeningConfig => ({
-  ...config,
-  categories: config.categories.map((category) => ({ ...category, id: ids.get(category.id) ?? category.id })),
-})
-
-/** The ids of new categories that the service has, although no answer has told so. */
-export function idsFound(
-  config: ScreeningConfig,
-  before: ScreeningConfig,
-  newest: ScreeningConfig | undefined,
-): [local: string, id: string][] {
-  const known = [...config.categories, ...before.categories].map(({ id }) => id)
-  const unknown = newest?.categories.filter(({ id, builtin }) => !builtin && !known.includes(id)) ?? []
-  return config.categories.flatMap(({ id, name, description }) => {
-    const match = unknown.find((one) => one.name === name && one.description === description)
-    return id.startsWith('local_') && match ? [[id, match.id]] : []
-  })
+/** The service gives new categories their ids. One's own are recognised by their words, which never change. */
+const keyOf = (category: unknown): string => {
+  const { id, builtin, name, description } = recordOf(category)
+  return builtin ? textOf(id) : `${textOf(name)}\n${textOf(description)}`
 }
 
-/** The ids that the service gave new categories. It keeps the order in which they were sent. */
-export function idsGiven(sent: ScreeningConfig, stored: ScreeningConfig): [local: string, id: string][] {
-  const own = ({ categories }: ScreeningConfig) => categories.filter(({ builtin }) => !builtin)
-  const answered = own(stored)
-  return own(sent).flatMap(({ id, name }, at) => {
-    const match = answered[at]
-    return match && match.name === name && match.id !== id && match.id ? [[id, match.id]] : []
-  })
+/** Makes the change from `before` to `after` in the newest settings. */
+export function mergeScreening(
+  before: ScreeningConfig,
+  after: ScreeningConfig,
+  newest: ScreeningConfig,
+): ScreeningConfig {
+  const merged = mergeChange(before, after, newest, keyOf)
+  const idOf = (category: ScreeningCategory) =>
+    newest.categories.find((stored) => keyOf(stored) === keyOf(category))?.id ?? category.id
+  return { ...merged, categories: merged.categories.map((category) => ({ ...category, id: idOf(category) })) }
 }

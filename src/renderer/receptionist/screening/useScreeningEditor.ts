@@ -1,19 +1,13 @@
-import { onReset } from '#renderer/data/kept/resets.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import type { ScreeningConfig, ScreeningState } from '#shared/calls/callScreening.ts'
 import { parseApiError } from '#shared/values/apiErrorText.ts'
-import { mergeChange } from '#shared/values/mergeChange.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
-import { idsFound, idsGiven, withStoredIds } from './screeningRules.ts'
+import { mergeScreening } from './screeningRules.ts'
 
 const SAVE_DELAY_MS = 600
-
-// A newer edit may wait while the service stores a category, and still has the category's local id.
-const storedIds = new Map<string, string>()
-onReset(() => storedIds.clear())
 
 function inWords(error: unknown): unknown {
   const refusal = parseApiError(error)
@@ -32,17 +26,11 @@ export function useScreeningEditor(lineId: string, state: ScreeningState) {
     const { callScreening } = window.kivo
     const sent = await changeNewest(
       () => callScreening.get(lineId),
-      (newest) => {
-        // A new category may be stored already, if the answer to an earlier save was lost.
-        for (const [local, id] of idsFound(config, before, newest?.config)) storedIds.set(local, id)
-        const [old, mine] = [withStoredIds(before, storedIds), withStoredIds(config, storedIds)]
-        return newest ? mergeChange(old, mine, newest.config) : mine
-      },
+      (newest) => (newest ? mergeScreening(before, config, newest.config) : config),
     )
     const answer = await callScreening.save(lineId, sent).catch((error: unknown) => {
       throw inWords(error)
     })
-    for (const [local, id] of idsGiven(sent, answer)) storedIds.set(local, id)
     stored.set((current) => current && { ...current, config: answer })
   }
 
