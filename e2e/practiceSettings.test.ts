@@ -194,6 +194,7 @@ test('whoever is removed hands their mail over and gets no key of what comes lat
   await page.getByLabel('Email').fill(' lee@example.com ')
   router.fail('POST /practice/invites', { kind: 'lost-answer' })
   await page.keyboard.press('Enter')
-  await sees(page, 'Invite sent to lee@example.com')
+  await sees(page, 'Check before you try again.')
+  await page.getByRole('row', { name: /^lee@example.com Invite sent/, includeHidden: true }).waitFor(soon)
   expect(requestsTo(service, '/practice/invites').filter(({ method }) => method === 'POST')).toHaveLength(1)
 })

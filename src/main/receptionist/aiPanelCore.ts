@@ -99,16 +99,6 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
     return lineFaqsOf(recordOf(answer.data).data)
   }
 
-  async function addFaq(lineId: string, question: string, answer: string): Promise<void> {
-    const call = { method: 'POST', body: { question, answer } }
-    const added = await request(answers(lineId, '/faq'), call)
-    if (added.outcome === 'done') return
-    // Sent again after a lost answer, it would be stored twice.
-    const known = added.outcome === 'unknown' ? await faqs(lineId).catch(() => null) : null
-    if (known?.some((faq) => faq.question === question && faq.answer === answer)) return
-    throw new Error(failureText(added, call))
-  }
-
   return {
     config,
     save: async (lineId: string, ai_assistant_config: AiAssistantConfig): Promise<AiAssistantConfig> => {
@@ -121,13 +111,15 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
     },
     knowledge,
     saveKnowledge: async (patch: PracticeKnowledge): Promise<PracticeKnowledge> => {
-      const { data } = await ask(KNOWLEDGE, { method: 'PATCH', body: patch })
+      const { data } = await ask(KNOWLEDGE, { method: 'PATCH', body: patch, repeatable: true })
       return isRecordObject(data) ? data : (await knowledge()).data
     },
     faqs,
-    addFaq,
+    addFaq: async (lineId: string, question: string, answer: string) => {
+      await ask(answers(lineId, '/faq'), { method: 'POST', body: { question, answer } })
+    },
     updateFaq: async (lineId: string, faqId: string, question: string, answer: string) => {
-      await ask(answerPath(lineId, faqId), { method: 'PATCH', body: { question, answer } })
+      await ask(answerPath(lineId, faqId), { method: 'PATCH', body: { question, answer }, repeatable: true })
     },
     removeFaq: async (lineId: string, faqId: string) => {
       await ask(answerPath(lineId, faqId), { method: 'DELETE' })
@@ -155,7 +147,7 @@ export function createAiKnowledge({ request }: { request: ApiRequest }) {
     get: async (): Promise<PracticeKnowledge> =>
       recordOf(await ask('Couldn’t load AI knowledge', { usable: holdsRecord })),
     update: async (data: PracticeKnowledge): Promise<PracticeKnowledge> => {
-      const saved = await ask('Couldn’t save AI knowledge', { method: 'PATCH', body: data })
+      const saved = await ask('Couldn’t save AI knowledge', { method: 'PATCH', body: data, repeatable: true })
       return isRecordObject(saved) ? saved : data
     },
   }

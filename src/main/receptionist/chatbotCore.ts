@@ -124,7 +124,7 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, sta
   }
 
   async function updateConfig(config: ChatWidgetConfig): Promise<ChatWidgetConfig> {
-    const answer = await request('/practice/chat-config', { method: 'PATCH', body: config })
+    const answer = await request('/practice/chat-config', { method: 'PATCH', body: config, repeatable: true })
     if (answer.outcome === 'done') return toConfig(recordOf(answer.data).data) ?? config
     if (answer.outcome === 'notSent') throw new Error('NOT_SENT')
     const text = chatbotErrorText(answer, 'Couldn’t save')

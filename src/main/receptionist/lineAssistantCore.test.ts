@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 
-import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 
 import { createCrisis } from './crisisCore.ts'
@@ -32,14 +31,4 @@ test('an assistant that may not be seen is none; one that can’t be read is a f
   expect(await getAiAssistant('a')).toBeNull()
   routes['GET /lines/a/ai-assistant'] = refuses(503)
   await expect(getAiAssistant('a')).rejects.toThrow('kivo_api_error|ai_assistant_get_failed|503|')
-})
-
-test('a knowledge answer that may have arrived isn’t sent again as new', async () => {
-  const routes = {
-    'POST /lines/a/ai-learning/faq': new AnswerLostError('ECONNRESET'),
-    'GET /lines/a/ai-learning': gives({ data: { faqs: [{ question: 'Open?', answer: 'Yes' }] } }),
-  }
-  const { addAiFaq } = createLineAssistant({ ...createTestRequest(routes), requireSession })
-  await addAiFaq('a', 'Open?', 'Yes')
-  await expect(addAiFaq('a', 'Open?', 'No')).rejects.toThrow('ai_faq_add_failed')
 })

@@ -2,7 +2,6 @@ import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createSettingRequests } from '#main/lines/settingRequests.ts'
-import { listOf, recordOf } from '#shared/values/read.ts'
 
 /** A line's AI receptionist as the line-only build and the calls set it: its settings, and what it has learnt. */
 export function createLineAssistant({ request, requireSession }: AskDeps) {
@@ -20,18 +19,8 @@ export function createLineAssistant({ request, requireSession }: AskDeps) {
   }
 
   async function addAiFaq(lineId: string, question: string, answer: string, category?: string): Promise<void> {
-    await requireSession()
     const call = { method: 'POST', body: { question, answer, category } }
-    const added = await request(learning(lineId, '/faq'), call)
-    const isThere = added.outcome === 'unknown' && (await knows(lineId, question, answer))
-    if (added.outcome !== 'done' && !isThere) throw byStatus('ai_faq_add_failed', added)
-  }
-
-  async function knows(lineId: string, question: string, answer: string): Promise<boolean> {
-    const learned = await getAiLearning(lineId).catch(() => null)
-    return listOf(recordOf(learned).faqs)
-      .map(recordOf)
-      .some((faq) => faq.question === question && faq.answer === answer)
+    await ask(learning(lineId, '/faq'), 'ai_faq_add_failed', byStatus, call)
   }
 
   async function removeAiFaq(lineId: string, faqId: string): Promise<void> {

@@ -46,16 +46,6 @@ test('a line without settings, answers that may not be seen and a service withou
   await expect(panel.faqs('a')).rejects.toThrow('REFUSED')
 })
 
-test('an answer is stored once, whatever the service says of it', async () => {
-  const routes: Routes = { 'POST /lines/a/ai-learning/faq': { status: 204, data: null } }
-  const panel = createAiPanel(createTestRequest(routes))
-  await panel.addFaq('a', 'Parking?', 'Behind the building')
-  routes['POST /lines/a/ai-learning/faq'] = new AnswerLostError('reset')
-  await expect(panel.addFaq('a', 'Parking?', 'Yes')).rejects.toThrow('UNKNOWN')
-  routes['GET /lines/a/ai-learning'] = gives({ data: { faqs: [{ id: 1, question: 'Parking?', answer: 'Yes' }] } })
-  await panel.addFaq('a', 'Parking?', 'Yes')
-})
-
 test('call screening: a new category goes without its local id, and only a 404 without a code means "none"', async () => {
   const path = '/lines/a/call-screening'
   const routes: Routes = { [`GET ${path}`]: { status: 404, data: null }, [`PUT ${path}`]: gives({}) }

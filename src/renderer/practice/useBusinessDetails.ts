@@ -1,5 +1,6 @@
 import type { FailureWords } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { businessDetailsOf } from '#shared/practice/businessDetails.ts'
 
 /** What the practice's business is called, where it is, and how far its registration with the carriers has come. */
@@ -17,7 +18,6 @@ export const BUSINESS_SAVE_WORDS: FailureWords = {
   codes: {
     FORBIDDEN: ADMINS_ONLY,
     ADMIN_REQUIRED: ADMINS_ONLY,
-    // Saving the same again does no harm.
-    UNKNOWN: 'That may not have been saved. Try again.',
+    ...MAYBE_SAVED,
   },
 }

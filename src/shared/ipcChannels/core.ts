@@ -75,9 +75,7 @@ type MessagingPatch = Partial<Pick<MessagingSettings, 'quiet_hours' | 'link_prev
   reminders?: Partial<ReminderSettings>
 }
 /** The code is "UNKNOWN" for a change that may have been stored. */
-export type MessagingAnswer =
-  | { ok: true; settings: MessagingSettings }
-  | { ok: false; message: string; code?: 'UNKNOWN' }
+export type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string; code?: string }
 
 interface PersonHere {
   practiceId?: string

@@ -1,4 +1,4 @@
-import { refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { dataOf, refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { ClientLocation, ClientLocationAnswer, ClientLocationMode } from '#shared/ipcChannels/core.ts'
 import { errorMessageIn, oneOf, recordOf } from '#shared/values/read.ts'
 
@@ -12,7 +12,6 @@ const OLDER_MODES: Readonly<Record<string, ClientLocationMode>> = {
 }
 
 const NOT_SAVED = 'Couldn’t save. Check your connection and try again.'
-const MAYBE_SAVED = 'Kivo can’t tell whether that was saved. Check it once you’re connected.'
 
 export interface ClientLocationDeps {
   request: ApiRequest
@@ -35,17 +34,13 @@ export function createClientLocation({ request, requireSession }: ClientLocation
       return { ok: false, message: 'Choose what the AI says about your address.' }
     }
     const usable = (answer: unknown) => clientLocationFrom(answer) !== null
-    const call = { method: 'PUT', body: { mode }, usable }
+    const call = { method: 'PUT', body: { mode }, usable, repeatable: true }
     const answer = await request('/practice/client-location', call)
-    // A lost or unreadable response is settled by reading the setting back.
-    const shown = answer.outcome === 'unknown' ? await get().catch(() => null) : null
-    const settings = answer.outcome === 'done' ? clientLocationFrom(answer.data) : shown?.mode === mode ? shown : null
+    const settings = clientLocationFrom(dataOf(answer))
     if (settings) return { ok: true, settings }
     const { code, status, message } = refusalOf(answer)
     if (status === 403) return { ok: false, code, message: 'Only the practice owner or an admin can change this.' }
-    // Once the setting could be read, the change is known not to have been made.
-    if (code === 'UNKNOWN' && !shown) return { ok: false, code, message: MAYBE_SAVED }
-    return { ok: false, message: (status === 400 ? message : null) ?? NOT_SAVED }
+    return { ok: false, code, message: (status === 400 ? message : null) ?? NOT_SAVED }
   }
 
   return { get, save }

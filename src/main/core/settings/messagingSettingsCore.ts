@@ -1,6 +1,5 @@
-import { holds } from '#main/core/api/holds.ts'
 import { idInPath } from '#main/core/api/paths.ts'
-import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { dataOf, refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messages/messagingSettings.ts'
 import {
@@ -14,7 +13,6 @@ import {
 } from '#shared/values/read.ts'
 
 const NOT_SAVED = 'That couldn’t be saved. Try again.'
-const MAYBE_SAVED = 'Kivo can’t tell whether that was saved. Check it once you’re connected.'
 
 const DEFAULT_REMINDERS: ReminderSettings = {
   enabled: true,
@@ -55,19 +53,16 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
 
     await requireSession()
     const usable = (answer: unknown) => isRecordObject(recordOf(answer).quiet_hours)
-    const call = { method: 'PUT', body, usable }
-    const { outcome, status, data } = await request('/practice/messaging-settings', call)
-    // Read back when the answer was lost or doesn't show the settings.
-    const stored = outcome === 'unknown' ? await get().catch(() => null) : null
-    if (outcome === 'unknown' && !stored) return { ok: false, message: MAYBE_SAVED, code: 'UNKNOWN' }
-    const settings = outcome === 'done' ? messagingFrom(data) : holds(stored, body) ? stored : null
+    const call = { method: 'PUT', body, usable, repeatable: true }
+    const answer = await request('/practice/messaging-settings', call)
+    const settings = messagingFrom(dataOf(answer))
     if (settings) {
       onLinkPreviewSwitch(settings.link_previews.enabled)
       return { ok: true, settings }
     }
-    if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
-    const said = status === 400 ? errorMessageIn(data) : null
-    return { ok: false, message: said ?? NOT_SAVED }
+    const { code, status, message } = refusalOf(answer)
+    if (status === 403) return { ok: false, code, message: 'Only the practice owner or an admin can change this.' }
+    return { ok: false, code, message: (status === 400 ? message : null) ?? NOT_SAVED }
   }
 
   /** The reminders of one booking, as the service lists them; null when it doesn't know the booking. */

@@ -46,25 +46,6 @@ test('only a valid colour is sent, and only a 200 counts as saved', async () => 
   expect(asked).toEqual([['PATCH /practice', { brand_color: null }]])
 })
 
-test('a save whose response was lost is settled by reading it back', async () => {
-  const practice = { caller_id_name: 'ADA', powered_by: { forms: true, booking: true } }
-  const snapshot = done({ practice })
-  const { setCallerIdName, setPoweredBy } = settingsWith({
-    get 'PATCH /practice'() {
-      practice.caller_id_name = 'ADA CARE'
-      return lost
-    },
-    'GET /settings/snapshot': snapshot,
-  })
-  expect(await setCallerIdName('ADA CARE')).toEqual({ ok: true, caller_id: null })
-  // A retry sends the same name, so seeing that name proves nothing.
-  expect(await setCallerIdName('ADA CARE')).toMatchObject({ ok: false, code: 'UNKNOWN' })
-  expect(await setCallerIdName('OTHER')).toMatchObject({ ok: false, code: 'UNKNOWN' })
-  expect(await setPoweredBy({ forms: true, booking: 'yes', other: false })).toEqual({ ok: true })
-  expect(await setPoweredBy({ forms: false })).toMatchObject({ ok: false })
-  expect(await setPoweredBy({ booking: 'yes' })).toMatchObject({ message: 'Nothing to change.' })
-})
-
 test('no second practice is made when the answer to the first was lost', async () => {
   const practice = { id: 'p1', name: 'Ada Care', display_name: '' }
   const found = { 'POST /onboarding/bootstrap': lost, 'GET /memberships': done({ memberships: [{ practice }, {}] }) }
@@ -97,34 +78,13 @@ test('messaging settings are complete whatever the service sends, and link previ
 })
 
 test.each([
-  { what: 'no', put: lost },
-  { what: 'an empty', put: done(null) },
-])('messaging settings that got $what answer count as refused only if the service shows so', async ({ put }) => {
-  const answers: Record<string, ServiceAnswer> = { 'PUT /practice/messaging-settings': put }
-  const messaging = createMessagingSettings(serviceWith(answers))
-  const outcomes = [lost, done({ quiet_hours: { enabled: true } }), done({ quiet_hours: { enabled: false } })]
-  const seen = []
-  for (const shown of outcomes) {
-    answers['GET /practice/messaging-settings'] = shown
-    const answer = await messaging.save({ quiet_hours: { enabled: false } })
-    seen.push(answer.ok || (answer.code ?? 'refused'))
-  }
-  expect(seen).toEqual(['UNKNOWN', 'refused', true])
-})
-
-test.each([
   { why: 'an older word', put: done({ client_location: { mode: 'office', can_edit: true } }), mode: 'full', ok: true },
-  { why: 'a lost answer that shows', put: lost, shown: 'virtual', mode: 'virtual', ok: true },
-  { why: 'an empty answer that shows', put: done(null), shown: 'virtual', mode: 'virtual', ok: true },
-  { why: 'a lost answer that doesn’t', put: lost, shown: 'full', mode: 'virtual', ok: false },
+  { why: 'an empty answer', put: done(null), mode: 'virtual', ok: false },
   { why: 'a colleague without the right', put: refused(403), mode: 'full', ok: false },
   { why: 'no such mode', put: done({}), mode: 'elsewhere', ok: false },
-])('saving what the AI says of the address: $why', async ({ put, shown, mode, ok }) => {
-  const answers = {
-    'PUT /practice/client-location': put,
-    'GET /practice/client-location': done({ client_location: { mode: shown } }),
-  }
-  expect(await createClientLocation(serviceWith(answers)).save(mode)).toMatchObject({ ok })
+])('saving what the AI says of the address: $why', async ({ put, mode, ok }) => {
+  const service = serviceWith({ 'PUT /practice/client-location': put })
+  expect(await createClientLocation(service).save(mode)).toMatchObject({ ok })
 })
 
 test('local settings keep what a patch leaves out, and what is still being written', async () => {

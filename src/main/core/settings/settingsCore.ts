@@ -1,5 +1,4 @@
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
-import { holds } from '#main/core/api/holds.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
@@ -62,23 +61,10 @@ export function createSettings({ request, activeSession, refreshPlace, warn }: S
     return { ok: true }
   }
 
-  /** Saves part of the practice's record. A lost response is settled by reading it back. */
-  async function savePractice(
-    patch: Record<string, unknown>,
-    event: string,
-    { provable = true } = {},
-  ): Promise<ServiceAnswer> {
-    const answer = await request('/practice', { method: 'PATCH', body: patch })
-    if (answer.outcome === 'unknown' && provable && (await showsSaved(patch)))
-      return { status: 200, data: null, outcome: 'done' }
+  async function savePractice(patch: Record<string, unknown>, event: string): Promise<ServiceAnswer> {
+    const answer = await request('/practice', { method: 'PATCH', body: patch, repeatable: true })
     if (answer.status !== 200) warn(event, { status: answer.status, code: refusalOf(answer).code })
     return answer
-  }
-
-  /** Null when the service can't be asked. */
-  async function showsSaved(patch: Record<string, unknown>): Promise<boolean | null> {
-    const { outcome, data } = await request('/settings/snapshot')
-    return outcome === 'done' ? holds(recordOf(data).practice, patch) : null
   }
 
   async function setBrandColor(hex: unknown): Promise<SaveAnswer> {
@@ -114,10 +100,7 @@ export function createSettings({ request, activeSession, refreshPlace, warn }: S
       return { ok: false, status: 401, code: 'no_session', message: 'Sign in again.' }
     }
     const name = typeof given === 'string' ? given.slice(0, CALLER_ID_LENGTH) : null
-    // Saving the same name again retries the lines that refused it. Only a changed name proves that a save arrived.
-    const patch = { caller_id_name: name }
-    const provable = (await showsSaved(patch)) === false
-    const answer = await savePractice(patch, 'caller_id_save_failed', { provable })
+    const answer = await savePractice({ caller_id_name: name }, 'caller_id_save_failed')
     if (answer.status === 200) {
       void refreshPlace()
       return { ok: true, caller_id: callerIdSyncOf(recordOf(answer.data).caller_id) }

@@ -1,6 +1,5 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import type { AskDeps } from '#main/core/api/createAsk.ts'
-import { holds } from '#main/core/api/holds.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { checkedSettings } from '#main/lines/checkedSettings.ts'
 import { recordOf, textOrNull } from '#shared/values/read.ts'
@@ -18,14 +17,11 @@ export function createBusinessInfo({ request, requireSession, place }: BusinessI
   }
 
   async function saveBusinessInfo(info: unknown): Promise<void> {
-    const path = '/practice/business-info'
     await requireSession()
-    const answer = await request(path, { method: 'PATCH', body: checkedSettings(info) })
+    const call = { method: 'PATCH', body: checkedSettings(info), repeatable: true }
+    const answer = await request('/practice/business-info', call)
+    if (answer.outcome !== 'done') throw asApiError('business_info_save_failed', answer)
     const given = recordOf(info)
-    if (answer.outcome !== 'done') {
-      const shown = answer.outcome === 'unknown' ? await request(path) : answer
-      if (shown.outcome !== 'done' || !holds(shown.data, given)) throw asApiError('business_info_save_failed', answer)
-    }
     if (!('display_name' in given)) return
     const name = textOrNull(given.display_name)
     if (name) place.setName(name)

@@ -27,23 +27,11 @@ test.each([
   { why: 'nothing was sent', answer: new NotSentError('offline'), says: 'The link couldn’t be changed. Try again.' },
   { why: 'nobody can tell', answer: new AnswerLostError('reset'), says: 'UNKNOWN' },
 ])('a form link that can’t be changed: $why', async ({ answer, says }) => {
-  const routes = {
-    'PATCH /practice/slug': answer,
-    'GET /settings/snapshot': gives({ practice: { practice_slug: 'old' } }),
-  }
-  await expect(settingsWith(routes).setSlug('new')).rejects.toThrow(says)
+  await expect(settingsWith({ 'PATCH /practice/slug': answer }).setSlug('new')).rejects.toThrow(says)
 })
 
 test('a form link is shown although the answer lacks it', async () => {
   const { setSlug } = settingsWith({ 'PATCH /practice/slug': gives({}) })
-  expect(await setSlug('new')).toEqual({ practice_slug: 'new' })
-})
-
-test('a form link whose answer is lost counts once the practice shows it', async () => {
-  const { setSlug } = settingsWith({
-    'PATCH /practice/slug': new AnswerLostError('reset'),
-    'GET /settings/snapshot': gives({ practice: { practice_slug: 'new' } }),
-  })
   expect(await setSlug('new')).toEqual({ practice_slug: 'new' })
 })
 

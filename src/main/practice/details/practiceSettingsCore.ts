@@ -31,20 +31,10 @@ function sentenceFor({ status, data }: ServiceAnswer, fallback: string): string 
 
 /** The practice's time zone, form link and logo. Errors are sentences for the screen. */
 export function createPracticeSettings({ request, putToStorage, epochGuard, warn }: PracticeSettingsDeps) {
-  /** When the answer is lost, the practice's record shows whether the change was made. */
-  async function change(
-    path: string,
-    call: ServiceCall,
-    fallback: string,
-    isDone: (practice: Record<string, unknown>) => boolean = () => false,
-  ): Promise<Record<string, unknown>> {
+  async function change(path: string, call: ServiceCall, fallback: string): Promise<Record<string, unknown>> {
     const answer = await request(path, { ...call, usable: (data) => data !== null })
     if (answer.outcome === 'done') return recordOf(answer.data)
-    if (answer.outcome !== 'unknown') throw new Error(sentenceFor(answer, fallback))
-    const shown = await request('/settings/snapshot')
-    const practice = recordOf(recordOf(shown.data).practice)
-    if (shown.outcome === 'done' && isDone(practice)) return practice
-    throw new Error('UNKNOWN')
+    throw new Error(answer.outcome === 'unknown' ? 'UNKNOWN' : sentenceFor(answer, fallback))
   }
 
   async function uploadLogo({ mime, dataB64 }: PictureFile): Promise<{ url: string }> {
@@ -73,32 +63,17 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
 
   return {
     setTimezone: async (timezone: string) => {
-      const call = { method: 'PATCH', body: { timezone } }
-      await change(
-        '/practice',
-        call,
-        'The time zone couldn’t be saved. Try again.',
-        (practice) => practice.timezone === timezone,
-      )
+      const call = { method: 'PATCH', body: { timezone }, repeatable: true }
+      await change('/practice', call, 'The time zone couldn’t be saved. Try again.')
     },
     setSlug: async (slug: string) => {
-      const call = { method: 'PATCH', body: { practice_slug: slug } }
-      const { practice_slug } = await change(
-        '/practice/slug',
-        call,
-        'The link couldn’t be changed. Try again.',
-        (practice) => practice.practice_slug === slug,
-      )
+      const call = { method: 'PATCH', body: { practice_slug: slug }, repeatable: true }
+      const { practice_slug } = await change('/practice/slug', call, 'The link couldn’t be changed. Try again.')
       return { practice_slug: textOf(practice_slug) || slug }
     },
     uploadLogo,
     removeLogo: async () => {
-      await change(
-        '/uploads/logo',
-        { method: 'DELETE' },
-        'The logo couldn’t be removed. Try again.',
-        (practice) => !practice.organization_logo_url,
-      )
+      await change('/uploads/logo', { method: 'DELETE' }, 'The logo couldn’t be removed. Try again.')
     },
   }
 }

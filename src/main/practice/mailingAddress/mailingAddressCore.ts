@@ -1,5 +1,4 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { holds } from '#main/core/api/holds.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/practice/mailingAddress.ts'
@@ -28,16 +27,10 @@ export function createMailingAddress({ request, warn }: MailingAddressDeps) {
     return mailingAddressInfoOf(answer.data)
   }
 
-  /** Reads the address back when the answer to a change was lost, or doesn't show it. */
-  async function change(what: string, call: ServiceCall, wanted: MailingAddress | null): Promise<MailingAddressInfo> {
-    const usable = (data: unknown) => isRecordObject(wanted ? recordOf(data).mailing_address : data)
-    const answer = await request(PATH, { ...call, usable })
-    if (answer.outcome === 'done') return mailingAddressInfoOf(answer.data)
-    if (answer.outcome === 'unknown') {
-      const shown = await get().catch(() => null)
-      if (shown && (wanted ? holds(shown.address, wanted) : !shown.address)) return shown
-    }
-    throw failed(what, answer)
+  async function change(what: string, call: ServiceCall): Promise<MailingAddressInfo> {
+    const answer = await request(PATH, call)
+    if (answer.outcome !== 'done') throw failed(what, answer)
+    return mailingAddressInfoOf(answer.data)
   }
 
   return {
@@ -50,8 +43,9 @@ export function createMailingAddress({ request, warn }: MailingAddressDeps) {
         state: given.state.trim().toUpperCase(),
         postal_code: given.postal_code.trim(),
       }
-      return change('save', { method: 'PUT', body: address }, address)
+      const usable = (data: unknown) => isRecordObject(recordOf(data).mailing_address)
+      return change('save', { method: 'PUT', body: address, usable, repeatable: true })
     },
-    remove: () => change('remove', { method: 'DELETE' }, null),
+    remove: () => change('remove', { method: 'DELETE', usable: isRecordObject }),
   }
 }

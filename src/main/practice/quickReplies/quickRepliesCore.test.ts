@@ -63,26 +63,11 @@ test('an answer that arrives after a practice switch is neither stored nor impor
 })
 
 test.each([
-  { answer: new AnswerLostError('lost'), list: listing(['New']), gives: 'New' },
-  { answer: new AnswerLostError('lost'), list: listing([]), gives: 'Something went wrong. Try again.' },
-  { answer: new AnswerLostError('lost'), list: refuses(503), gives: 'Kivo can’t tell if this was saved.' },
-  { answer: new NotSentError('offline'), list: listing([]), gives: 'You’re offline.' },
-  { answer: refuses(409, 'QUICK_REPLIES_FULL'), list: listing([]), gives: 'You can have up to 50' },
-])('creating a reply gives "$gives"', async ({ answer, list, gives: words }) => {
-  const { create } = computer({ [`POST ${PATH}`]: answer, [LIST]: list })
-  expect(await create('New', 'New.').then(({ label }) => label, String)).toContain(words)
-})
-
-test('a new reply that may have been stored is looked for before it is sent again', async () => {
-  const routes: Parameters<typeof computer>[0] = {
-    [`POST ${PATH}`]: new AnswerLostError('lost'),
-    [LIST]: refuses(503),
-  }
-  const { create, seen } = computer(routes)
-  const attempt = () => create('New', 'New.').catch((error: Error) => error.message)
-  const uncertain = expect.stringContaining('Kivo can’t tell')
-  expect([await attempt(), await attempt()]).toEqual([uncertain, uncertain])
-  routes[LIST] = listing(['New'])
-  expect(await attempt()).toMatchObject({ id: 'New' })
-  expect(seen.filter(({ path }) => path === `POST ${PATH}`)).toHaveLength(1)
+  { answer: new AnswerLostError('lost'), gives: 'UNKNOWN' },
+  { answer: new NotSentError('offline'), gives: 'You’re offline.' },
+  { answer: refuses(409, 'QUICK_REPLIES_FULL'), gives: 'You can have up to 50' },
+])('creating a reply gives "$gives"', async ({ answer, gives: words }) => {
+  const { create, seen } = computer({ [`POST ${PATH}`]: answer, [LIST]: listing([]) })
+  await expect(create('New', 'New.')).rejects.toThrow(words)
+  expect(seen).toHaveLength(1)
 })

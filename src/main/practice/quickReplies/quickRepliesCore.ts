@@ -11,7 +11,6 @@ import { isSeeded, sameReply, trimmed } from './templates.ts'
 const PATH = '/practice/quick-replies'
 
 const FAILED = 'Something went wrong. Try again.'
-const UNSETTLED = { status: 0, data: { error: { code: 'UNKNOWN' } } }
 
 export interface QuickRepliesDeps extends QuickRepliesStore {
   api: ApiRequest
@@ -66,16 +65,11 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
     return take(whole ?? listed)
   }
 
-  /** `shows` tells from the list whether a change whose answer was lost has been made. */
-  function write(path: string, call: ServiceCall, shows: (replies: QuickReply[]) => boolean): Promise<QuickReply[]> {
+  function write(path: string, call: ServiceCall): Promise<QuickReply[]> {
     return run(async (assertCurrent) => {
       const { answer, listed } = await ask(path, call, assertCurrent)
       if (listed) return take(listed).replies
-      if (answer.outcome === 'unknown') {
-        const { replies, source } = await read(assertCurrent)
-        if (source === 'practice' && shows(replies)) return replies
-        throw source === 'practice' ? new Error(FAILED) : errorOf(UNSETTLED)
-      }
+      if (answer.outcome === 'unknown') throw new Error('UNKNOWN')
       if (errorIn(answer.data).code === 'NOT_FOUND') await read(assertCurrent)
       throw errorIn(answer.data).code === 'NO_SESSION' ? new Error(FAILED) : errorOf(answer)
     })
@@ -92,40 +86,23 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
       return hasAnswered((await asked).answer)
     })
 
-  /** A new reply that may have been stored: its answer was lost, and the list couldn't be read. */
-  let uncertain: Pick<QuickReply, 'label' | 'body'> | null = null
-
   async function create(label: string, body: string): Promise<QuickReply> {
-    const isNew = (reply: Pick<QuickReply, 'label' | 'body'>) => sameReply(reply, { label, body })
-    if (uncertain && isNew(uncertain)) {
-      const shown = await state()
-      if (shown.source === 'cache') throw errorOf(UNSETTLED)
-      const stored = shown.replies.findLast(isNew)
-      if (stored) return stored
-    }
-    uncertain = null
-    const call = { method: 'POST', body: { label, body } }
-    const replies = await write(PATH, call, (now) => now.some(isNew)).catch((error: unknown) => {
-      if (error instanceof Error && error.message === errorOf(UNSETTLED).message) uncertain = { label, body }
-      throw error
-    })
-    const created = replies.findLast(isNew) ?? replies.at(-1)
+    const replies = await write(PATH, { method: 'POST', body: { label, body } })
+    const created = replies.findLast((reply) => sameReply(reply, { label, body })) ?? replies.at(-1)
     if (!created) throw new Error(FAILED)
     return created
   }
 
   async function update(id: string, label: string, body: string): Promise<void> {
-    await write(pathOf(id), { method: 'PATCH', body: { label, body } }, (now) =>
-      now.some((reply) => reply.id === id && sameReply(reply, { label, body })),
-    )
+    await write(pathOf(id), { method: 'PATCH', body: { label, body }, repeatable: true })
   }
 
   async function remove(id: string): Promise<void> {
-    await write(pathOf(id), { method: 'DELETE' }, (now) => now.every((reply) => reply.id !== id))
+    await write(pathOf(id), { method: 'DELETE' })
   }
 
   async function reorder(ids: string[]): Promise<void> {
-    await write(`${PATH}/order`, { method: 'PUT', body: { ids } }, (now) => ids.every((id, at) => now[at]?.id === id))
+    await write(`${PATH}/order`, { method: 'PUT', body: { ids }, repeatable: true })
   }
 
   return { state, refresh, list: async () => (await state()).replies, create, update, remove, reorder }

@@ -4,7 +4,6 @@ import { errorOf } from './quickReplyErrors.ts'
 
 test.each([
   { why: 'nothing was sent', status: 0, code: 'ADMIN_REQUIRED', says: /^You’re offline/ },
-  { why: 'a lost answer is not a failure', status: 0, code: 'UNKNOWN', says: /can’t tell/ },
   { why: 'an older service', status: 404, code: 'QUICK_REPLIES_FULL', says: /newer Kivo server/ },
   { why: 'codes count as they are written', status: 404, code: 'not_found', says: /newer Kivo server/ },
   { why: 'the reply is gone', status: 404, code: 'NOT_FOUND', says: /^Someone else deleted/ },

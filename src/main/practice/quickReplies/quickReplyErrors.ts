@@ -16,9 +16,6 @@ export function errorOf({ status, data }: ApiResponse): Error {
 }
 
 function sentenceFor(status: number, code: string, message: unknown): string {
-  // The outcome is unknown: the change may have been made.
-  if (status === 0 && code === 'UNKNOWN')
-    return 'Kivo can’t tell if this was saved. Check the list before you try again.'
   if (status === 0) return 'You’re offline. Try again when you’re connected.'
   if (status === 404 && code !== 'NOT_FOUND') return 'This needs a newer Kivo server.'
   return MESSAGES.get(code) ?? (typeof message === 'string' ? message : 'Something went wrong. Try again.')

@@ -17,17 +17,11 @@ export function createPracticeInvites({ request, requireSession, info }: Practic
     givenRole?: string | null,
     lineIds: string[] = [],
   ): Promise<{ ok: true }> {
-    await requireSession()
     const email = address.trim().toLowerCase()
     const role = (givenRole || 'clinician').toLowerCase()
     const lines = lineIds.filter(Boolean)
     const body = { email, role, ...(lines.length > 0 ? { line_ids: lines } : {}) }
-    const answer = await request('/practice/invites', { method: 'POST', body })
-    const isListed = async () =>
-      (await listInvites().catch(() => [])).some((invite) => invite.email?.toLowerCase() === email)
-    // An error response is conclusive; an older invite to the same address would hide it.
-    const wasSent = answer.outcome === 'unknown' && answer.status === 0 && (await isListed())
-    if (answer.outcome !== 'done' && !wasSent) throw inWords('invite_failed', answer)
+    await ask('/practice/invites', 'invite_failed', inWords, { method: 'POST', body })
     info('practice_invite_sent', { email, role, line_count: lines.length })
     return { ok: true }
   }

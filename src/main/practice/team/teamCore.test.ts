@@ -75,21 +75,6 @@ test.each([
   expect(await cancelInvite('1').catch((error: Error) => error.message)).toEqual(expected)
 })
 
-test('an invite that may have been sent is looked for before it is sent again', async () => {
-  const routes: Parameters<typeof createTestRequest>[0] = {
-    'POST /practice/invites': new AnswerLostError('reset'),
-    'GET /practice/invites': refuses(503),
-  }
-  const { invite, seen } = teamWith(routes)
-  const attempt = () => invite('Lee@example.com', 'admin', []).catch((error: Error) => error.message)
-  expect([await attempt(), await attempt()]).toEqual(['UNKNOWN', expect.stringContaining('Couldn’t load invites')])
-  routes['GET /practice/invites'] = gives({
-    invites: [{ invite_id: '1', status: 'sent', invited_email: 'lee@example.com', role: 'admin' }],
-  })
-  expect(await attempt()).toBeUndefined()
-  expect(seen.filter(({ path }) => path.startsWith('POST'))).toHaveLength(1)
-})
-
 test('an unreadable list of addresses isn’t an empty one, unless the practice has no e-mail', async () => {
   const stateFor = async (answer: Parameters<typeof createTestRequest>[0][string]) =>
     (await teamWith({ 'GET /practice/members/sam/personal-addresses': answer }).personalAddresses('sam')).state

@@ -85,28 +85,10 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     return result
   }
 
-  /** Whose invite may have been sent: nobody heard of it, and the invites couldn't be read. */
-  let uncertain: string | null = null
-
   async function invite(address: string, role: TeamRole, lineIds: string[]): Promise<void> {
     const email = address.trim().toLowerCase()
     const body = { email, role, ...(lineIds.length > 0 && { line_ids: lineIds }) }
-    const isSent = async () =>
-      (await invites()).some(
-        (one) =>
-          one.status === 'sent' &&
-          one.email.toLowerCase() === email &&
-          one.role === role &&
-          lineIds.every((id) => one.line_ids.includes(id)),
-      )
-    if (uncertain === email && (await isSent())) return
-    uncertain = null
-    try {
-      await change('/practice/invites', { body }, 'Couldn’t send the invite', isSent)
-    } catch (error) {
-      if (error instanceof Error && error.message === 'UNKNOWN') uncertain = email
-      throw error
-    }
+    await change('/practice/invites', { body }, 'Couldn’t send the invite')
   }
 
   async function cancelInvite(inviteId: string): Promise<void> {

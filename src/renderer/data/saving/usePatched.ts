@@ -7,6 +7,8 @@ import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
+import { MAYBE_SAVED } from './maybeSaved.ts'
+
 interface PatchedOptions<Data> extends FailureWords {
   /** The caller shows `error`. */
   inline?: boolean
@@ -41,7 +43,7 @@ export function usePatched<Data extends object>(
     setError(null)
     const saved = queue.current.then(async () => {
       if (!isCurrent()) return false
-      const settled = await settle(() => send(changes, before), words)
+      const settled = await settle(() => send(changes, before), { ...words, codes: { ...MAYBE_SAVED, ...words.codes } })
       if (!isCurrent()) return false
       if (settled.failure) {
         const { text, kind } = settled.failure

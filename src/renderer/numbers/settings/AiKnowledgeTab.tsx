@@ -5,9 +5,10 @@ import { useState, type ReactNode } from 'react'
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
+import { saveLists } from '#renderer/receptionist/saveLists.ts'
 import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 import { textOf } from '#shared/values/read.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
@@ -55,14 +56,15 @@ function KnowledgeEditor({ stored, admin, onSaved }: KnowledgeEditorProps) {
   const save = useAction(
     async (sent: typeof edited) =>
       Object.keys(sent).length > 0
-        ? saveOrFind<PracticeKnowledge>(sent, stored, {
+        ? saveLists<PracticeKnowledge>(sent, stored, {
             save: (changes) => window.kivo.aiKnowledge.update(changes),
             read: () => window.kivo.aiKnowledge.get(),
           })
         : stored,
     {
       failure: 'Failed to save',
-      codes: { FORBIDDEN: 'Only owners and admins can change what the AI knows.' },
+      codes: { ...MAYBE_SAVED, FORBIDDEN: 'Only owners and admins can change what the AI knows.' },
+      check: ['textingRegistration', 'knowledge'],
       onDone(saved, sent) {
         onSaved((now) => ({ ...now, ...saved }))
         setEdited((now) => editedSince(now, sent))

@@ -5,6 +5,7 @@ import { useRef, useState, type FormEvent } from 'react'
 
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { unfilled } from '#renderer/practice/calling/replyRules.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -32,6 +33,7 @@ export function QuickRepliesTab({ admin }: { admin: boolean }) {
 
   const add = useAction((_typed: typeof typed) => window.kivo.quickReplies.create(label, body), {
     failure: 'Failed to add',
+    codes: MAYBE_SAVED,
     check: replies.reload,
     onDone(reply, sent) {
       replies.set((now) => [...now.filter(({ id }) => id !== reply.id), reply])

@@ -36,7 +36,7 @@ test('an own name is folded, survives a failed save, and Undo goes back to follo
   await screen.findByText(/Couldn’t save. Calls still show WILLOW THERAPY\./)
   setCallerIdName.mockResolvedValueOnce({ ok: false, status: 0, code: 'UNKNOWN', message: 'Couldn’t save.' })
   await press('Try again')
-  await screen.findByText(/can’t tell whether that was saved/)
+  await screen.findByText('That may have been saved.')
   await press('Try again')
   await press('Undo')
   await screen.findByText('Calls show WILLOW THERAPY, from your practice name.')

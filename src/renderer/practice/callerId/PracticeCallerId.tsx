@@ -1,11 +1,12 @@
-import '#renderer/frame/practice/callerId.css'
 import { Button } from 'antd'
+
+import '#renderer/frame/practice/callerId.css'
 import { useEffect, useEffectEvent } from 'react'
 
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { CALLER_ID_COPY as COPY, partialFailureText, savedOn } from '#renderer/frame/practice/callerIdCopy.ts'
 import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { suggestionReason } from '#renderer/frame/practice/callerIdRules.ts'
-import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
@@ -148,7 +149,7 @@ function Status({ card }: { card: CallerIdCard }) {
       <>
         <ErrorLine>
           {phase.unsure
-            ? UNSURE_SAVE.UNKNOWN
+            ? MAYBE_SAVED.UNKNOWN
             : `Couldn’t save. Calls still show ${state.name ?? 'the number'}. Check your connection and try again.`}
         </ErrorLine>
         <Button onClick={() => save(phase.tried, { quiet: phase.quiet })}>{COPY.tryAgain}</Button>

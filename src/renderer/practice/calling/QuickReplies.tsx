@@ -6,6 +6,7 @@ import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { QuickReply, QuickReplyWords } from '#shared/messages/quickReplies.ts'
 import { mergeList } from '#shared/values/mergeList.ts'
@@ -67,7 +68,12 @@ export function QuickReplies({ admin }: { admin: boolean }) {
   const edited = replies.some(({ id }) => id === draft?.opened?.id) ? draft?.opened : null
 
   // Also after a failure: the list then shows what the service has.
-  const change = useAction((run: () => Promise<unknown>) => run(), { check: null, inline: true, onDone: saved })
+  const change = useAction((run: () => Promise<unknown>) => run(), {
+    codes: MAYBE_SAVED,
+    check: null,
+    inline: true,
+    onDone: saved,
+  })
   const attempt = async (run: () => Promise<unknown>) => {
     const done = await change.attempt(run)
     await from.reload()

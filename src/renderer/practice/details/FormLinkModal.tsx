@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
@@ -28,6 +29,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
   const step = formLinkStep(current, typed, confirming)
   const save = useAction(() => window.kivo.practice.setSlug(slug), {
     failure: 'The link couldn’t be changed. Try again.',
+    codes: MAYBE_SAVED,
     check: ['account', 'snapshot'],
     inline: true,
     onDone: ({ practice_slug }) => onDone(practice_slug),

@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import type { Load } from '#renderer/data/reading/useLoad.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { specialtyOf, SPECIALTY_LABELS, type BusinessDetails } from '#shared/practice/businessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -18,6 +19,7 @@ const SAVE_WORDS = {
     INVALID_SPECIALTY: NOT_LISTED,
     422: NOT_LISTED,
     403: ADMINS_ONLY,
+    ...MAYBE_SAVED,
   },
 }
 

@@ -4,6 +4,7 @@ import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import type { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { timezoneOptions } from '#shared/schedule/booking.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -22,6 +23,7 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
   const [choice, setChoice] = useState<string | null>(null)
   const save = useAction((timezone: string) => window.kivo.practice.setTimezone(timezone), {
     failure: 'The time zone couldn’t be saved. Try again.',
+    codes: MAYBE_SAVED,
     check: snapshot.reload,
     inline: true,
     onDone: (_nothing, timezone) => {

@@ -1,3 +1,4 @@
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/practice/mailingAddress.ts'
 import { parseApiError } from '#shared/values/apiErrorText.ts'
 import { US_POSTAL_STATES } from '#shared/values/usStates.ts'
@@ -46,7 +47,7 @@ export function mailingAddressSaveError(error: unknown): string {
   if (status === 403) return 'Only the practice owner or an admin can change the mailing address.'
   if (status === 400 || code === 'VALIDATION_ERROR') return 'Check the address. Addresses can’t include links.'
   if (status === 0 && code === 'NOT_SENT') return 'You’re offline. The address wasn’t saved.'
-  if (code === 'UNKNOWN') return 'The mailing address may not have been saved. Try again.'
+  if (code === 'UNKNOWN') return MAYBE_SAVED.UNKNOWN
   return 'The mailing address couldn’t be saved. Try again.'
 }
 

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import './lineAnswers.css'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { MAYBE_SAVED } from '#renderer/data/saving/maybeSaved.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import type { LineFaq } from '#shared/practice/receptionist.ts'
@@ -45,6 +46,7 @@ export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProp
         ? aiPanel.addFaq(lineId, question, answer)
         : updateAnswer(lineId, editing, { question, answer }),
     {
+      codes: MAYBE_SAVED,
       check: answers.reload,
       inline: true,
       onDone() {

@@ -5,7 +5,7 @@ import { failureOf, beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { usePatched } from '#renderer/data/saving/usePatched.ts'
-import { savePracticeKnowledge, saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
+import { savePracticeKnowledge, saveLists } from '#renderer/receptionist/saveLists.ts'
 import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 
@@ -50,7 +50,7 @@ export function useWebsiteChat() {
   const { value: config, patch } = usePatched<ChatWidgetConfig>(
     load,
     (changes, before) =>
-      saveOrFind(changes, before, {
+      saveLists(changes, before, {
         save: (sent) => window.kivo.chatbot.updateConfig(sent),
         read: () => window.kivo.chatbot.getConfig(),
       }),

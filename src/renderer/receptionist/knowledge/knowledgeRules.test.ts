@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
+import { saveLists } from '#renderer/receptionist/saveLists.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
 import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
@@ -104,6 +104,6 @@ test('a list is saved with what was changed here, and with a colleague’s chang
   const before: PracticeKnowledge = { therapist_bios: [bio('Ana'), bio('Bo')] }
   const newest: PracticeKnowledge = { therapist_bios: [bio('Ana'), bio('Bo', 'Teens')] }
   const changes: PracticeKnowledge = { therapist_bios: [bio('Ana', 'EMDR'), bio('Bo')] }
-  const saved = await saveOrFind(changes, before, { save: async (sent) => sent, read: async () => newest })
+  const saved = await saveLists(changes, before, { save: async (sent) => sent, read: async () => newest })
   expect(saved.therapist_bios).toEqual([bio('Ana', 'EMDR'), bio('Bo', 'Teens')])
 })

@@ -35,19 +35,24 @@ async function open(stored: PracticeKnowledge, save: (changes: PracticeKnowledge
 const type = (field: string, value: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value } })
 
-test('a new answer whose confirmation is lost is kept once, and its dialog closes', async () => {
+test('a new answer is stored once, although it was sent again after a lost confirmation', async () => {
   const stored: PracticeKnowledge = {}
+  let isLost = true
   await open(stored, (changes) => {
     Object.assign(stored, changes)
-    throw new Error('UNKNOWN: HTTP 504')
+    if (isLost) throw new Error('UNKNOWN: HTTP 504')
   })
   fireEvent.click(screen.getByRole('button', { name: 'Add an answer' }))
   type('When someone asks', 'Is there parking?')
   type('It answers', 'Yes.')
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await screen.findByText('That may have been saved.')
+  isLost = false
+  const again = screen.getByRole('button', { name: 'Save' })
+  await waitFor(() => expect(again.getAttribute('aria-disabled')).not.toBe('true'))
+  fireEvent.click(again)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(stored.faqs).toEqual([{ question: 'Is there parking?', answer: 'Yes.' }])
-  expect(screen.queryAllByRole('alert')).toEqual([])
 })
 
 test('an answer is added to those of a colleague that this page hasn’t read', async () => {

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { usePatched } from '#renderer/data/saving/usePatched.ts'
-import { savePracticeKnowledge } from '#renderer/receptionist/saveOrFind.ts'
+import { savePracticeKnowledge } from '#renderer/receptionist/saveLists.ts'
 import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
 import { fieldsErrorText } from './knowledgeErrors.ts'

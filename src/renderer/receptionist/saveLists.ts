@@ -1,5 +1,5 @@
 // Settings that the service keeps without versions, while colleagues may be editing them too.
-import { failureOf, beforeSending } from '#renderer/data/reading/failure.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 import { isRecordObject, listOf, recordOf } from '#shared/values/read.ts'
 import { stableStringify } from '#shared/values/stableStringify.ts'
@@ -8,17 +8,6 @@ interface Calls<Settings> {
   save: (changes: Partial<Settings>) => Promise<Settings>
   read: () => Promise<Settings | null>
 }
-
-/** New entries of a list get their ids from the service. */
-const comparable = (value: unknown) =>
-  stableStringify(
-    Array.isArray(value) ? value.map((item) => (isRecordObject(item) ? { ...item, id: null } : item)) : value,
-  )
-
-const holds = <Settings extends object>(stored: Settings, changes: Partial<Settings>) =>
-  Object.entries(changes).every(
-    ([field, value]) => comparable(stored[field as keyof Settings] ?? null) === comparable(value),
-  )
 
 /** An entry's words, which tell it apart from the others. */
 function wordsOf(entry: unknown): string {
@@ -40,10 +29,9 @@ const restOf = (entry: unknown): string => {
 const byWords = (list: unknown) => new Map(listOf(list).map((entry) => [wordsOf(entry), entry]))
 
 /** `edited` was made from `before`. Keeps what a colleague has changed in the list since. */
-function mergeLists(before: unknown, edited: readonly unknown[], newest: unknown): unknown[] {
+function mergeLists(before: unknown, edited: unknown, newest: unknown): unknown[] {
   const [known, mine, stored] = [byWords(before), byWords(edited), byWords(newest)]
-  const kept = edited.flatMap((entry) => {
-    const words = wordsOf(entry)
+  const kept = [...mine].flatMap(([words, entry]) => {
     if (!known.has(words)) return [entry]
     if (!stored.has(words)) return []
     // What wasn't touched here is taken as it is stored now.
@@ -53,35 +41,25 @@ function mergeLists(before: unknown, edited: readonly unknown[], newest: unknown
   return [...kept, ...added]
 }
 
-/**
- * Saves some fields, which were edited over the settings `before`. Lists are stored whole, so the newest are read first.
- * If the answer is lost, the settings are read again: sent again, a new entry would be there twice.
- */
-export async function saveOrFind<Settings extends object>(
+/** Saves some fields, which were edited over the settings `before`. Lists are stored whole, so the newest are read first. */
+export async function saveLists<Settings extends object>(
   changes: Partial<Settings>,
   before: Partial<Settings>,
   { save, read }: Calls<Settings>,
 ): Promise<Settings> {
-  const sent = { ...changes }
-  if (Object.values(changes).some(Array.isArray)) {
-    const newest = await beforeSending(read())
-    for (const [field, value] of Object.entries(changes)) {
+  const lists = Object.entries(changes).filter(([, value]) => Array.isArray(value))
+  if (lists.length === 0) return save(changes)
+  const merged = await changeNewest(read, (newest) =>
+    lists.map(([field, edited]) => {
       const key = field as keyof Settings
-      if (Array.isArray(value)) Object.assign(sent, { [field]: mergeLists(before[key], value, newest?.[key]) })
-    }
-  }
-  try {
-    return await save(sent)
-  } catch (error) {
-    if (failureOf(error).kind !== 'unknown') throw error
-    const stored = await read().catch(() => null)
-    if (stored && holds(stored, sent)) return stored
-    throw error
-  }
+      return [field, mergeLists(before[key], edited, newest?.[key])]
+    }),
+  )
+  return save({ ...changes, ...Object.fromEntries(merged) })
 }
 
 export const savePracticeKnowledge = (changes: PracticeKnowledge, before: PracticeKnowledge = {}) =>
-  saveOrFind<PracticeKnowledge>(changes, before, {
+  saveLists<PracticeKnowledge>(changes, before, {
     save: (sent) => window.kivo.aiPanel.saveKnowledge(sent),
     read: async () => (await window.kivo.aiPanel.knowledge()).data,
   })
