@@ -27,29 +27,22 @@ import { useKeepFocus } from '#ui/useReorder.ts'
 
 import { CrisisUnread } from './CrisisChoice.tsx'
 import { CrisisNotes } from './CrisisNotes.tsx'
-import { checkDraft, isUnsaved, shownDraft, withContact, type Draft, type DraftContact } from './crisisStep.ts'
 import { CrisisTestResults } from './CrisisTestResults.tsx'
 import { RowButtons } from './RowButtons.tsx'
-import type { Crisis } from './useCrisis.ts'
+import { withBlank, type Draft, type DraftContact, type DraftedCrisis } from './useCrisisDraft.ts'
 import { useCrisisTest } from './useCrisisTest.ts'
 
 const RING_STEP = 5
-const BLANK = { name: '', number: '' }
 
 /** Edits a draft of the crisis settings, which is checked and saved whole. */
-export function CrisisCallsSection({ crisis, lineId }: { crisis: Crisis; lineId: string }) {
-  const { state, dispatch, save } = crisis
-  const draft = shownDraft(state)
-  if (!draft) return <CrisisUnread {...crisis} />
+export function CrisisCallsSection({ crisis, lineId }: { crisis: DraftedCrisis; lineId: string }) {
+  const { load, stored, draft, errors, change, save, unsaved } = crisis
+  if (!draft) return <CrisisUnread {...load} />
 
-  const { errors } = checkDraft(draft, state.lineNumber)
-  const shown = state.showErrors ? errors : { contacts: [] }
-  const unsaved = isUnsaved(state)
-  const change = (fields: Partial<Draft>) => dispatch({ type: 'change', fields })
   const setMode = (mode: CrisisMode) =>
-    change({ mode, ...(mode === 'oncall_then_988' && !draft.oncall.length && { oncall: withContact([], BLANK) }) })
+    change({ mode, ...(mode === 'oncall_then_988' && !draft.oncall.length && { oncall: withBlank([]) }) })
   // A row at fault stays in view, or nobody would know why nothing is saved.
-  const hasListErrors = !!shown.ring || shown.contacts.some(({ name, number }) => name || number)
+  const hasListErrors = !!errors.ring || errors.contacts.some(({ name, number }) => name || number)
 
   return (
     <div className="kivo-crisis-calls">
@@ -57,7 +50,7 @@ export function CrisisCallsSection({ crisis, lineId }: { crisis: Crisis; lineId:
         If a caller is in crisis, the AI gives the 988 Suicide & Crisis Lifeline. You can also have Kivo connect them to
         an on-call clinician first.
       </Hint>
-      <CrisisNotes testNumber={state.testNumber} />
+      <CrisisNotes testNumber={load.data?.lifeline_stand_in === true} />
       <Labelled label="When a caller is in crisis">
         <RadioCardGroup<CrisisMode>
           aria-label="When a caller is in crisis"
@@ -78,18 +71,18 @@ export function CrisisCallsSection({ crisis, lineId }: { crisis: Crisis; lineId:
         />
       </Labelled>
       {(draft.mode === 'oncall_then_988' || hasListErrors) && (
-        <OnCallList draft={draft} errors={shown} onChange={change} />
+        <OnCallList draft={draft} errors={errors} onChange={change} />
       )}
-      <ErrorLine>{shown.form}</ErrorLine>
-      <ErrorLine>{state.error}</ErrorLine>
+      <ErrorLine>{errors.form}</ErrorLine>
+      <ErrorLine>{crisis.error}</ErrorLine>
       <div className="kivo-flow-row">
-        <Button type="primary" loading={!!state.sending} disabled={!unsaved} onClick={() => void save()}>
+        <Button type="primary" loading={crisis.saving} disabled={!unsaved} onClick={() => void save()}>
           Save crisis settings
         </Button>
-        <span role="status">{unsaved ? 'Unsaved changes' : state.saved && 'Saved'}</span>
+        <span role="status">{unsaved ? 'Unsaved changes' : crisis.saved && 'Saved'}</span>
       </div>
-      {(draft.mode === 'oncall_then_988' || (state.stored && ringsOnCall(state.stored))) && (
-        <TestBlock lineId={lineId} stored={state.stored} unsaved={unsaved} />
+      {(draft.mode === 'oncall_then_988' || (stored && ringsOnCall(stored))) && (
+        <TestBlock lineId={lineId} stored={stored} unsaved={unsaved} />
       )}
     </div>
   )
@@ -139,11 +132,7 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
         </ol>
       </Labelled>
       <div className="kivo-flow-row">
-        <Button
-          icon={<PlusIcon size={14} />}
-          disabled={isFull}
-          onClick={() => onChange({ oncall: withContact(oncall, BLANK) })}
-        >
+        <Button icon={<PlusIcon size={14} />} disabled={isFull} onClick={() => onChange({ oncall: withBlank(oncall) })}>
           Add contact
         </Button>
         <Hint>{isFull ? `That’s the most (${MAX_CONTACTS}).` : `Up to ${MAX_CONTACTS}.`}</Hint>

@@ -5,8 +5,8 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
+import { crisisErrorText } from './crisisErrorText.ts'
 import { CrisisNotes } from './CrisisNotes.tsx'
-import { knownCrisis } from './crisisStep.ts'
 import type { Crisis } from './useCrisis.ts'
 import { useRungPeople } from './useCrisisSummary.ts'
 
@@ -15,28 +15,29 @@ export interface CrisisProps {
   admin: boolean
 }
 
-export function CrisisUnread({ state, dispatch }: Crisis) {
-  if (!state.readError) return <SkeletonList rows={2} label="Loading crisis settings" />
+const LOAD_FAILED = 'Couldn’t load crisis settings. Check your connection and try again.'
+
+export function CrisisUnread({ failed, error, reload }: Crisis['load']) {
+  if (!failed) return <SkeletonList rows={2} label="Loading crisis settings" />
   return (
-    <Banner action="Try again" onAction={() => dispatch({ type: 'reread' })}>
-      {state.readError}
+    <Banner action="Try again" onAction={() => void reload()}>
+      {crisisErrorText(error, LOAD_FAILED)}
     </Banner>
   )
 }
 
 /** The two modes, as the service has them. */
 export function CrisisChoice({ crisis, admin, onOpen }: CrisisProps & { onOpen: () => void }) {
-  const { state, dispatch } = crisis
+  const { load, stored, change, saving } = crisis
   const rungPeople = useRungPeople()
-  const known = knownCrisis(state)
-  if (!known) return <CrisisUnread {...crisis} />
+  if (!stored) return <CrisisUnread {...load} />
 
   function choose(mode: CrisisMode) {
-    dispatch({ type: 'change', fields: { mode } })
-    if (mode === 'oncall_then_988' && known?.oncall.length === 0) onOpen()
+    change({ mode })
+    if (mode === 'oncall_then_988' && stored?.oncall.length === 0) onOpen()
   }
 
-  const names = rungPeople(known.oncall)
+  const names = rungPeople(stored.oncall)
     .map(({ name }) => name)
     .join(', ')
   return (
@@ -55,14 +56,14 @@ export function CrisisChoice({ crisis, admin, onOpen }: CrisisProps & { onOpen: 
             label: 'Call your on-call people first',
             description: 'Up to 3, in order. If no one answers, the caller is connected to 988.',
             disabled: !admin,
-            details: ringsOnCall(known) && <LinkButton onClick={onOpen}>On call: {names || 'nobody'}</LinkButton>,
+            details: ringsOnCall(stored) && <LinkButton onClick={onOpen}>On call: {names || 'nobody'}</LinkButton>,
           },
         ]}
-        value={ringsOnCall(known) ? 'oncall_then_988' : '988_only'}
+        value={ringsOnCall(stored) ? 'oncall_then_988' : '988_only'}
         onChange={choose}
       />
-      {state.sending && <Hint>Saving…</Hint>}
-      <CrisisNotes testNumber={state.testNumber} />
+      {saving && <Hint>Saving…</Hint>}
+      <CrisisNotes testNumber={load.data?.lifeline_stand_in === true} />
     </>
   )
 }

@@ -5,8 +5,14 @@ import { useState } from 'react'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { NO_MOBILE } from '#renderer/receptionist/panel/transfer.ts'
-import { MAX_CONTACTS, ringsOnCall, type CrisisConfig, type CrisisMode } from '#shared/calls/crisis.ts'
-import { formatPhone } from '#shared/clients/phone.ts'
+import {
+  MAX_CONTACTS,
+  ringsOnCall,
+  type CrisisConfig,
+  type CrisisMode,
+  type OnCallContact,
+} from '#shared/calls/crisis.ts'
+import { formatPhone, toE164Number } from '#shared/clients/phone.ts'
 import type { AiTransferOptions } from '#shared/practice/receptionist.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -21,7 +27,6 @@ import { useKeepFocus } from '#ui/useReorder.ts'
 
 import { CrisisUnread, type CrisisProps } from './CrisisChoice.tsx'
 import { CrisisNotes } from './CrisisNotes.tsx'
-import { isNotOnYet, shownDraft, withContact, type DraftContact } from './crisisStep.ts'
 import { CrisisTestResults } from './CrisisTestResults.tsx'
 import { OnCallModal } from './OnCallModal.tsx'
 import { RowButtons } from './RowButtons.tsx'
@@ -33,6 +38,8 @@ export interface CrisisPageProps extends CrisisProps {
   test: ReturnType<typeof useCrisisTest>
   /** Null where they aren't known. */
   options: AiTransferOptions | null
+  /** The line's own number. */
+  lineNumber: string
 }
 
 /** Whether the test called those who are on call now. */
@@ -40,24 +47,22 @@ const isAbout = ({ names }: CrisisTest, stored: CrisisConfig | null): boolean =>
   !!stored && ringsOnCall(stored) && stored.oncall.every(({ name }) => names.includes(name))
 
 /** Every change is sent at once. */
-export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
-  const { state, dispatch } = crisis
+export function CrisisPage({ crisis, admin, test, options, lineNumber }: CrisisPageProps) {
+  const { load, stored, shown, change, saving } = crisis
   const [adding, setAdding] = useState(false)
-  const draft = shownDraft(state)
-  const keepFocus = useKeepFocus(draft?.oncall)
-  if (!draft) return <CrisisUnread {...crisis} />
+  const keepFocus = useKeepFocus(shown?.oncall)
+  if (!shown) return <CrisisUnread {...load} />
 
-  const { stored, sending } = state
-  function setList(oncall: DraftContact[]) {
+  const { oncall } = shown
+  function setList(list: OnCallContact[]) {
     keepFocus()
-    dispatch({ type: 'change', fields: { oncall } })
+    change({ oncall: list })
   }
-  const isSaving = !!sending
 
   return (
     <>
       <Hint>The AI always stays on the line and gives the caller 988.</Hint>
-      <CrisisNotes testNumber={state.testNumber} />
+      <CrisisNotes testNumber={load.data?.lifeline_stand_in === true} />
       <Labelled label="Then">
         <RadioCardGroup<CrisisMode>
           aria-label="Then"
@@ -75,17 +80,18 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
               disabled: !admin,
             },
           ]}
-          value={draft.mode}
-          onChange={(mode) => dispatch({ type: 'change', fields: { mode } })}
+          value={shown.mode}
+          onChange={(mode) => change({ mode })}
         />
       </Labelled>
-      {state.nobodyLeft && <Banner>Nobody is on call now. A caller in crisis gets 988, and you get an alert.</Banner>}
-      {draft.mode === 'oncall_then_988' && (
+      {shown.mode === 'oncall_then_988' && (
         <>
-          {isNotOnYet(draft) && <p role="status">{isSaving ? 'Saving…' : 'Not on yet. Add someone on call.'}</p>}
-          {draft.oncall.length > 0 && (
+          {oncall.length === 0 && stored && !ringsOnCall(stored) && (
+            <Banner>Nobody is on call now. A caller in crisis gets 988, and you get an alert.</Banner>
+          )}
+          {oncall.length > 0 && (
             <ol className="kivo-crisis-page">
-              {draft.oncall.map((contact, place) => (
+              {oncall.map((contact, place) => (
                 <li key={contact.user_id ?? contact.number} className="kivo-flow-row">
                   <span>{place + 1}</span>
                   <Avatar name={contact.name} size={28} tone="soft" />
@@ -93,12 +99,12 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
                     <strong>{contact.name}</strong>
                     <Reached contact={contact} options={options} />
                   </div>
-                  {admin && <RowButtons list={draft.oncall} place={place} onChange={setList} />}
+                  {admin && <RowButtons list={oncall} place={place} onChange={setList} />}
                 </li>
               ))}
             </ol>
           )}
-          {admin && draft.oncall.length < MAX_CONTACTS && (
+          {admin && oncall.length < MAX_CONTACTS && (
             <div>
               <ActionButton onClick={() => setAdding(true)}>
                 <PlusIcon size={16} />
@@ -113,14 +119,14 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
               options={RING_SECONDS}
               popupMatchSelectWidth={false}
               labelRender={({ value }) => `${value} seconds`}
-              value={draft.ring_secs}
-              onChange={(ring_secs) => dispatch({ type: 'change', fields: { ring_secs } })}
+              value={shown.ring_secs}
+              onChange={(ring_secs) => change({ ring_secs })}
             />
           </ControlRow>
           {stored && ringsOnCall(stored) && (
             <div>
               <LinkButton
-                disabled={!admin || isSaving || test.starting || test.isRunning}
+                disabled={!admin || saving || test.starting || test.isRunning}
                 onClick={() => void test.start(stored)}
               >
                 {test.starting || test.isRunning ? 'Calling each person…' : 'Test that each person can be reached'}
@@ -136,13 +142,13 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
       <Hint>Owners and admins are always alerted.</Hint>
       {adding && (
         <OnCallModal
-          listed={draft.oncall}
+          listed={oncall}
           people={options?.people ?? []}
-          lineNumber={state.lineNumber}
+          lineNumber={toE164Number(lineNumber)}
           onCancel={() => setAdding(false)}
           onAdd={(contact) => {
             setAdding(false)
-            setList(withContact(draft.oncall, contact))
+            setList([...oncall, contact])
           }}
         />
       )}
@@ -150,7 +156,7 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
   )
 }
 
-function Reached({ contact, options }: { contact: DraftContact; options: AiTransferOptions | null }) {
+function Reached({ contact, options }: { contact: OnCallContact; options: AiTransferOptions | null }) {
   if (!contact.user_id) return <p>{formatPhone(contact.number)}</p>
   const person = options?.people.find(({ user_id }) => user_id === contact.user_id)
   if (!options || person?.has_mobile) return <p>Mobile</p>

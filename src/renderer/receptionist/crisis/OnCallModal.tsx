@@ -1,7 +1,7 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { CONTACT_NAME_MAX, type OnCallContact } from '#shared/calls/crisis.ts'
+import { CONTACT_NAME_MAX, validateCrisisDraft, type OnCallContact } from '#shared/calls/crisis.ts'
 import { toUsE164 } from '#shared/clients/phone.ts'
 import type { AiTransferOptions } from '#shared/practice/receptionist.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -10,13 +10,12 @@ import { Field, Fields } from '#ui/Field.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
-import { checkDraft, withContact, type DraftContact } from './crisisStep.ts'
 import { MyMobile } from './MyMobile.tsx'
 
 const SOMEONE_ELSE = 'someone else'
 
 export interface OnCallModalProps {
-  listed: readonly DraftContact[]
+  listed: readonly OnCallContact[]
   people: AiTransferOptions['people']
   lineNumber: string | null
   onCancel: () => void
@@ -31,8 +30,8 @@ export function OnCallModal({ listed, people, lineNumber, onCancel, onAdd }: OnC
 
   const member = people.find(({ user_id }) => user_id === choice)
   const typed = { name: name.trim(), number: toUsE164(number) ?? number }
-  const oncall = withContact(listed, typed)
-  const { errors } = checkDraft({ mode: 'oncall_then_988', oncall, ring_secs: null }, lineNumber)
+  const oncall = [...listed, typed]
+  const { errors } = validateCrisisDraft({ mode: 'oncall_then_988', oncall, ring_secs: null }, lineNumber)
   const numberError = errors.contacts.at(-1)?.number ?? (!toUsE164(number) && 'Use a US number, like (555) 123-4567')
   const canAdd = member ? true : choice === SOMEONE_ELSE && !!typed.name && !numberError
 

@@ -1,18 +1,24 @@
-import { ActionButton } from '#ui/ActionButton.tsx'
+import type { OnCallContact } from '#shared/calls/crisis.ts'
 
 import './rowButtons.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowDownIcon, ArrowUpIcon, TrashIcon } from '#ui/icons/icons.ts'
 
-import { moved, type DraftContact } from './crisisStep.ts'
-
-interface RowButtonsProps {
-  list: readonly DraftContact[]
+interface RowButtonsProps<Contact> {
+  list: readonly Contact[]
   place: number
-  onChange: (list: DraftContact[]) => void
+  onChange: (list: Contact[]) => void
+}
+
+/** Swaps the contact with its neighbour. */
+function moved<Contact>(list: readonly Contact[], place: number, by: 1 | -1): Contact[] {
+  const [contact, neighbour] = [list[place], list[place + by]]
+  if (!contact || !neighbour) return [...list]
+  return list.with(place, neighbour).with(place + by, contact)
 }
 
 /** Move a contact up or down, or take it off the list. */
-export function RowButtons({ list, place, onChange }: RowButtonsProps) {
+export function RowButtons<Contact extends OnCallContact>({ list, place, onChange }: RowButtonsProps<Contact>) {
   const name = list[place]?.name.trim() || `contact ${place + 1}`
   return (
     <div className="kivo-row-buttons">

@@ -1,8 +1,7 @@
 import { useState } from 'react'
 
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
-import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
-import { useCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { useCrisisDraft } from '#renderer/receptionist/crisis/useCrisisDraft.ts'
 import { DEFAULT_ASSISTANT } from '#renderer/receptionist/practicePresets.ts'
 import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import { webLink } from '#shared/values/links.ts'
@@ -19,7 +18,7 @@ export interface AiAssistantModalProps extends LineModalProps {
 export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalProps) {
   const { line } = props
   const [tab, setTab] = useState<AssistantTab>('general')
-  const crisis = useCrisis(line, false)
+  const crisis = useCrisisDraft(line)
   const [crisisFailed, setCrisisFailed] = useState(false)
 
   async function read(): Promise<AiAssistantConfig> {
@@ -35,7 +34,7 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
   }
 
   async function write(record: Newest<AiAssistantConfig>) {
-    const isHeldUp = record.enabled === true && isUnsaved(crisis.state) && !(await crisis.save())
+    const isHeldUp = record.enabled === true && !(await crisis.save())
     setCrisisFailed(isHeldUp)
     if (isHeldUp) {
       setTab('crisis')
@@ -64,7 +63,7 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
         const wrong = enabled && actions.find(({ url }) => url && !webLink(url, { dotted: true }))
         return wrong ? `The link “${wrong.name}” must be a public https:// address. See the Actions tab.` : null
       }}
-      errorGone={crisisFailed && !isUnsaved(crisis.state)}
+      errorGone={crisisFailed && !crisis.unsaved}
     >
       {(record, change) => (
         <AssistantForm lineId={line.id} record={record} change={change} crisis={crisis} tab={tab} onTab={setTab} />

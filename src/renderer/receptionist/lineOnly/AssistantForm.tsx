@@ -3,8 +3,7 @@ import { useState } from 'react'
 import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { CrisisCallsSection } from '#renderer/receptionist/crisis/CrisisCallsSection.tsx'
-import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
-import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import type { DraftedCrisis } from '#renderer/receptionist/crisis/useCrisisDraft.ts'
 import { parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import { aiWhenOf } from '#shared/lines/lineRouting.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -23,7 +22,7 @@ const NO_HOURS: DayHours = { days: [], start: '', end: '' }
 
 interface AssistantFormProps extends TabProps {
   lineId: string
-  crisis: Crisis
+  crisis: DraftedCrisis
   tab: AssistantTab
   onTab: (tab: AssistantTab) => void
 }
@@ -39,7 +38,7 @@ export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: As
   function setEnabled(enabled: boolean) {
     change({ enabled })
     // Its tab goes, and with it what wasn't saved there.
-    if (!enabled) crisis.dispatch({ type: 'open' })
+    if (!enabled) crisis.discard()
   }
 
   return (
@@ -61,7 +60,7 @@ export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: As
               { value: 'general', label: 'General' },
               { value: 'knowledge', label: 'Knowledge' },
               { value: 'actions', label: actions > 0 ? `Actions (${actions})` : 'Actions' },
-              { value: 'crisis', label: isUnsaved(crisis.state) ? 'Crisis calls •' : 'Crisis calls' },
+              { value: 'crisis', label: crisis.unsaved ? 'Crisis calls •' : 'Crisis calls' },
               { value: 'advanced', label: 'Advanced' },
             ]}
             value={tab}

@@ -2,7 +2,6 @@ import type { ReactNode } from 'react'
 
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
 import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
-import { knownCrisis } from '#renderer/receptionist/crisis/crisisStep.ts'
 import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { useCrisisSummary } from '#renderer/receptionist/crisis/useCrisisSummary.ts'
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
@@ -81,7 +80,7 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
           {...section('crisis')}
           icon={<SirenIcon size={18} />}
           title="Crisis calls"
-          summary={crisis.state.readError ? 'Couldn’t load' : crisisWords(knownCrisis(crisis.state))}
+          summary={crisis.load.failed ? 'Couldn’t load' : crisisWords(crisis.stored)}
         >
           <CrisisChoice crisis={crisis} admin={admin} onOpen={() => onPage('crisis')} />
         </PanelGroup>

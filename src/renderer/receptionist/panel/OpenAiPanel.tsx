@@ -46,7 +46,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
   const [page, setPage] = useState(startPage)
   const [closing, setClosing] = useState(false)
   const { load, record, change, flush, status, error } = useAiRecord(line.id)
-  const crisis = useCrisis(line, true)
+  const crisis = useCrisis(line.id)
   const test = useCrisisTest(line.id)
   const calendar = useLineCalendar(line.id)
   const options = useTransferOptions(line.id, admin)
@@ -55,20 +55,19 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
   const head = useRef<HTMLDivElement>(null)
   function goTo(next: PanelPage) {
     setAnswersSaved(false)
-    if (page === 'crisis') crisis.dispatch({ type: 'leave' })
+    if (page === 'crisis') crisis.leave()
     setPage(next)
     // What led to the next page is gone, and the focus would go with it.
     head.current?.focus()
   }
 
-  const shownError = error ?? crisis.state.error
+  const shownError = error ?? crisis.error
 
   /** Waits for what is still being saved. Closing again doesn't: a failure is then told by a toast. */
   async function close() {
-    const isWaiting = status === 'waiting' || status === 'saving' || !!crisis.state.sending
+    const isWaiting = status === 'waiting' || status === 'saving' || crisis.saving
     if (closing || (shownError && !isWaiting)) return onClose()
     setClosing(true)
-    crisis.dispatch({ type: 'leave' })
     const stored = await Promise.all([flush(), crisis.finish()])
     if (!mounted()) return
     setClosing(false)
@@ -93,8 +92,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
         }
       : SUB_PAGES[page]
 
-  const isSaved =
-    (status === 'saved' || (status === 'idle' && (crisis.state.saved || answersSaved))) && !crisis.state.sending
+  const isSaved = (status === 'saved' || (status === 'idle' && (crisis.saved || answersSaved))) && !crisis.saving
   const note = shownError ? (
     <ErrorLine>{shownError}</ErrorLine>
   ) : (
@@ -130,7 +128,13 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
     >
       <Fields>
         {page === 'crisis' ? (
-          <CrisisPage crisis={crisis} admin={admin} test={test} options={options.data ?? null} />
+          <CrisisPage
+            crisis={crisis}
+            admin={admin}
+            test={test}
+            options={options.data ?? null}
+            lineNumber={line.telnyx_number}
+          />
         ) : page === 'knows' ? (
           <LineAnswers lineId={line.id} admin={admin} onKnows={openKnowledge} onSaved={() => setAnswersSaved(true)} />
         ) : (

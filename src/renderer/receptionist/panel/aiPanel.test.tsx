@@ -108,7 +108,6 @@ test('removing the last person on call stores 988 only, and the panel says so', 
   await screen.findByText('This environment uses a test number instead of 988.')
   await press('Remove Ana')
   await screen.findByText('Nobody is on call now. A caller in crisis gets 988, and you get an alert.')
-  await screen.findByText('Not on yet. Add someone on call.')
   expect(stored).toEqual({ mode: '988_only', oncall: [], ring_secs: 25 })
   await press('AI receptionist')
   expect((await screen.findByRole<HTMLInputElement>('radio', { name: /^Give 988/ })).checked).toBe(true)
