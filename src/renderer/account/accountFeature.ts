@@ -9,6 +9,6 @@ export const accountFeature: Feature = {
     SecuritySection: () => import('./security/SecuritySection.tsx'),
     DataSection: () => import('./dataAndBaa/DataSection.tsx'),
   },
-  needs: async (thing) => (await import('./profile/profileNeeds.ts')).profileNeeds(thing),
+  needs: async () => (await import('./profile/profileNeeds.ts')).profileNeeds,
   searchData: async ({ admin }) => (await import('./settings/searchedSettings.ts')).searchedSettings(admin),
 }

@@ -2,15 +2,15 @@ import {
   needsOfEach,
   type Leaver,
   type Need,
-  type NeedSource,
+  type NeedsByKind,
   type Removable,
   type Successor,
 } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
-import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { leadsTo, lostLink, type LinkedThing } from '#renderer/data/reading/lostLink.ts'
 import { clinicianOf } from '#renderer/lines/hours/calendarsOf.ts'
-import { isAwayForDays, readDaysOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
+import { isAwayForDays } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { BUILTIN_NAMES, builtinPath } from '#renderer/practice/reminders/builtinWords.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
@@ -106,9 +106,10 @@ async function welcomePacket(packetId: string): Promise<Need[]> {
 }
 
 /** Automations whose messages lead there. */
-async function linkingTo(thing: Removable, flows: readonly AutomationSummary[]): Promise<Need[]> {
+async function linkingTo(thing: LinkedThing): Promise<Need[]> {
   const link = await lostLink(thing)
   if (!link) return []
+  const flows = await window.kivo.formsAutomations.list()
   const builtins = (await readBuiltins()).filter(({ settings }) => leadsTo(settings, link.address))
   const writing = flows.filter(({ step_types }) => step_types.includes(REPLY) || step_types.includes(TEXT))
   const found = await needsOfEach(writing, async ({ flow_id, name }) => {
@@ -139,42 +140,52 @@ const takesInquiries = (name: string): Need => ({
   path: JOURNEY_PATH,
 })
 
-/** Nobody else is told of inquiries that wait while this calendar's clinician is away. */
-async function inquiriesDuringTimeOff(lineId: string): Promise<Need[]> {
-  if (!isAwayForDays(await readDaysOff(lineId))) return []
-  const [found, journey, team] = await Promise.all([
-    clinicianOf(lineId),
-    window.kivo.clientJourney.getSettings(),
-    window.kivo.users.list(),
-  ])
-  const assignee = journey?.assignee_sub ?? team.find(({ role }) => role === 'owner')?.user_id
-  const isTheirs = journey?.enabled && team.length > 1 && found?.clinician.id === assignee
-  return found && isTheirs ? [takesInquiries(found.clinician.name)] : []
+async function bookingNeeds({ id }: Removable<'form' | 'bookingStep'>): Promise<Need[]> {
+  const journey = await window.kivo.clientJourney.getSettings()
+  if (journey?.booking_form_id !== id) return []
+  return [{ text: 'Every new client inquiry is answered with its link, to book a time.', path: JOURNEY_PATH }]
 }
 
-export const automationNeeds: NeedSource = async (thing) => {
-  if (!kivoConfig.practiceScope) return []
-  const { clientJourney, formsAutomations } = window.kivo
-  if (thing.kind === 'calendarHours') return inquiriesDuringTimeOff(thing.lineId)
-  if (thing.kind === 'packet')
-    return [...(await welcomePacket(thing.id)), ...(await linkingTo(thing, await formsAutomations.list()))]
-  if (thing.kind === 'formLink') return linkingTo(thing, await formsAutomations.list())
-  if (thing.kind === 'sender') return answering(thing.address)
-  if (thing.kind !== 'colleague' && thing.kind !== 'form' && thing.kind !== 'bookingStep') return []
+const needs: NeedsByKind = {
+  async colleague(leaver) {
+    const { clientJourney, formsAutomations } = window.kivo
+    const [journey, flows] = await Promise.all([clientJourney.getSettings(), formsAutomations.list()])
+    const inquiries = { ...takesInquiries(leaver.name), handOver: (to: Successor) => handOverJourney(leaver, to) }
+    return [...(journey?.assignee_sub === leaver.id ? [inquiries] : []), ...(await writingTo(flows, leaver))]
+  },
+  async form(thing) {
+    const [booking, linking, flows] = await Promise.all([
+      bookingNeeds(thing),
+      linkingTo(thing),
+      window.kivo.formsAutomations.list(),
+    ])
+    const starting = flows.filter(({ trigger_form_id }) => trigger_form_id === thing.id)
+    return [
+      ...booking,
+      ...linking,
+      ...starting.map(({ name, flow_id }) => ({
+        text: `The automation “${name}” starts with it.`,
+        path: pathOf(flow_id),
+      })),
+    ]
+  },
+  bookingStep: bookingNeeds,
+  packet: async (thing) => (await Promise.all([welcomePacket(thing.id), linkingTo(thing)])).flat(),
+  formLink: linkingTo,
+  sender: ({ address }) => answering(address),
 
-  const [journey, flows] = await Promise.all([clientJourney.getSettings(), formsAutomations.list()])
-  if (thing.kind === 'colleague') {
-    const inquiries = { ...takesInquiries(thing.name), handOver: (to: Successor) => handOverJourney(thing, to) }
-    return [...(journey?.assignee_sub === thing.id ? [inquiries] : []), ...(await writingTo(flows, thing))]
-  }
-  const books = journey?.booking_form_id === thing.id
-  const booking = { text: 'Every new client inquiry is answered with its link, to book a time.', path: JOURNEY_PATH }
-  if (thing.kind === 'bookingStep') return books ? [booking] : []
-  return [
-    ...(books ? [booking] : []),
-    ...(await linkingTo(thing, flows)),
-    ...flows
-      .filter(({ trigger_form_id }) => trigger_form_id === thing.id)
-      .map(({ name, flow_id }) => ({ text: `The automation “${name}” starts with it.`, path: pathOf(flow_id) })),
-  ]
+  /** Nobody else is told of inquiries that wait while this calendar's clinician is away. */
+  async timeOff({ lineId, days }) {
+    if (!isAwayForDays(days)) return []
+    const [found, journey, team] = await Promise.all([
+      clinicianOf(lineId),
+      window.kivo.clientJourney.getSettings(),
+      window.kivo.users.list(),
+    ])
+    const assignee = journey?.assignee_sub ?? team.find(({ role }) => role === 'owner')?.user_id
+    const isTheirs = journey?.enabled && team.length > 1 && found?.clinician.id === assignee
+    return found && isTheirs ? [takesInquiries(found.clinician.name)] : []
+  },
 }
+
+export const automationNeeds = kivoConfig.practiceScope ? needs : {}

@@ -2,5 +2,5 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const automationsFeature: Feature = {
   pages: { AutomationsPage: () => import('./AutomationsPage.tsx') },
-  needs: async (thing) => (await import('./automationNeeds.ts')).automationNeeds(thing),
+  needs: async () => (await import('./automationNeeds.ts')).automationNeeds,
 }

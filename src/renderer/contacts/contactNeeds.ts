@@ -1,4 +1,4 @@
-import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
+import type { Need, NeedsByKind } from '#renderer/data/needs/removable.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import { scheduledTo } from '#renderer/messages/texting/scheduledTo.ts'
 import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
@@ -17,15 +17,16 @@ async function scheduledTexts(contact: PersonRecord): Promise<Need[]> {
   }))
 }
 
-export const contactNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'contact') return scheduledTexts(thing.person)
-  if (thing.kind !== 'colleague') return []
-  const theirs = (await window.kivo.people.list()).filter(
-    ({ assigned_to, status }) => assigned_to === thing.id && status !== 'closed',
-  )
-  if (theirs.length === 0) return []
-  // Contacts can't be listed by clinician, and one who has left shows nowhere.
-  const names = andList(theirs.map(displayName).toSorted((one, other) => one.localeCompare(other)))
-  const clients = plural(theirs.length, 'client')
-  return [{ text: `${firstName(thing.name)} is the clinician of ${clients}: ${names}.`, path: '/contacts' }]
+export const contactNeeds: NeedsByKind = {
+  contact: ({ person }) => scheduledTexts(person),
+  async colleague({ id, name }) {
+    const theirs = (await window.kivo.people.list()).filter(
+      ({ assigned_to, status }) => assigned_to === id && status !== 'closed',
+    )
+    if (theirs.length === 0) return []
+    // Contacts can't be listed by clinician, and one who has left shows nowhere.
+    const names = andList(theirs.map(displayName).toSorted((one, other) => one.localeCompare(other)))
+    const clients = plural(theirs.length, 'client')
+    return [{ text: `${firstName(name)} is the clinician of ${clients}: ${names}.`, path: '/contacts' }]
+  },
 }

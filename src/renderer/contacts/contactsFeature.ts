@@ -8,5 +8,5 @@ export const contactsFeature: Feature = {
     AuditLogPage: () => import('./activityLog/AuditLogPage.tsx'),
   },
   searchData: async () => (await import('./searchedContacts.ts')).searchedContacts(),
-  needs: async (thing) => (await import('./contactNeeds.ts')).contactNeeds(thing),
+  needs: async () => (await import('./contactNeeds.ts')).contactNeeds,
 }

@@ -2,5 +2,5 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const formBuilderFeature: Feature = {
   pages: { MyFormsPage: () => import('./myForms/MyFormsPage.tsx') },
-  needs: async (thing) => (await import('./formNeeds.ts')).formNeeds(thing),
+  needs: async () => (await import('./formNeeds.ts')).formNeeds,
 }

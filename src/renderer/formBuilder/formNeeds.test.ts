@@ -12,11 +12,11 @@ test('before the founder leaves, the practice reads that nobody else can open wh
   playKivo({
     forms: { list: async () => ({ forms: [form] }) as never, people: async () => [{ ...founder, is_me: false }] },
   })
-  const needs = await formNeeds({ kind: 'colleague', ...founder })
-  expect(needs.map(({ text }) => text)).toEqual([
+  const needs = await formNeeds.colleague?.({ kind: 'colleague', ...founder })
+  expect(needs?.map(({ text }) => text)).toEqual([
     expect.stringMatching(/^If Kim was once the only one to get a form, nobody else can open what came in then\./),
   ])
-  expect(await formNeeds({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })).toEqual([])
+  expect(await formNeeds.colleague?.({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })).toEqual([])
 })
 
 test('whoever is away for days reads which forms and inquiries nobody else gets', async () => {
@@ -53,8 +53,9 @@ test('whoever is away for days reads which forms and inquiries nobody else gets'
     },
     clientJourney: { getSettings: async () => ({ enabled: true, assignee_sub: null }) as never },
   })
-  const thing = { kind: 'calendarHours', id: '', lineId: 'line' } as const
-  expect([...(await formNeeds(thing)), ...(await automationNeeds(thing))].map(({ text }) => text)).toEqual([
+  const thing = { kind: 'timeOff', id: '', lineId: 'line', days: settings.blocked_dates } as const
+  const needs = [await formNeeds.timeOff?.(thing), await automationNeeds.timeOff?.(thing)]
+  expect(needs.flat().map((need) => need?.text)).toEqual([
     'Only kim gets what clients send with “Check-in”.',
     'kim gets the new client inquiries that need a person.',
   ])

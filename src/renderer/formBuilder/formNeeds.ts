@@ -1,16 +1,15 @@
-import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/needs/removable.ts'
+import type { Leaver, Need, NeedsByKind, Removable, Successor } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
 import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
-import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
-import { isAwayForDays, readDaysOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
+import { addTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { isAwayForDays } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { FormRow } from '#shared/forms/forms.ts'
 import { isOpenOn, schedulingConfigFrom } from '#shared/schedule/booking.ts'
 import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
 import { dayNames } from '#shared/time/day.ts'
 import { mapNewest } from '#shared/values/newest.ts'
-import { textsIn } from '#shared/values/read.ts'
 import { andList, firstName } from '#shared/values/words.ts'
 
 import { newestForm } from './newestForm.ts'
@@ -58,13 +57,6 @@ async function handOver(formId: string, leaver: Leaver, successor: Successor): P
 const linkTo = (formId: string) =>
   kivoConfig.practiceScope ? { path: `/forms/my-forms/${encodeURIComponent(formId)}` } : {}
 
-/** What there is to say about the forms with a booking step. */
-async function bookingForms(needsOf: (form: BookingForm, name: string) => (Need | false)[]): Promise<Need[]> {
-  return (await readBookingForms()).flatMap((form) =>
-    needsOf(form, `“${form.name}”`).flatMap((need) => (need ? { ...linkTo(form.form_id), ...need } : [])),
-  )
-}
-
 /** The forms that nobody else reads while this person is away. */
 async function readByNobodyElse(userId: string, first: string): Promise<Need[]> {
   const users = await window.kivo.users.list()
@@ -78,13 +70,12 @@ async function readByNobodyElse(userId: string, first: string): Promise<Need[]> 
 }
 
 /** Time off on a clinician's calendar closes no form that has hours of its own. */
-async function openWhenAway(lineId: string): Promise<Need[]> {
-  const daysOff = await readDaysOff(lineId)
-  const beside = daysOff.length > 0 && (await besideCalendar(lineId))
+async function openWhenAway({ lineId, days }: Removable<'timeOff'>): Promise<Need[]> {
+  const beside = await besideCalendar(lineId)
   if (!beside) return []
   const first = firstName(beside.clinician.name) ?? beside.clinician.name
   const needOf = (form: BookingForm, isShared: boolean): Need[] => {
-    const open = daysOff.filter((day) => isOpenOn(schedulingConfigFrom(form.settings), day))
+    const open = days.filter((day) => isOpenOn(schedulingConfigFrom(form.settings), day))
     if (open.length === 0) return []
     return [
       {
@@ -97,44 +88,11 @@ async function openWhenAway(lineId: string): Promise<Need[]> {
   return [
     ...beside.own.flatMap((form) => needOf(form, false)),
     ...beside.shared.flatMap((form) => needOf(form, true)),
-    ...(isAwayForDays(daysOff) ? await readByNobodyElse(beside.clinician.id, first) : []),
+    ...(isAwayForDays(days) ? await readByNobodyElse(beside.clinician.id, first) : []),
   ]
 }
 
-export const formNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'line')
-    return bookingForms(({ settings }, name) => [
-      linkedCalendarId(settings) === thing.id && { text: `Clients book on its calendar with the form ${name}.` },
-    ])
-  if (thing.kind === 'practiceHours')
-    return bookingForms((form, name) => {
-      if (!hasOwnHours(form)) return []
-      const config = schedulingConfigFrom(form.settings)
-      const open = openWhenClosed(config, thing.hours)
-      return [
-        open.length > 0 && {
-          text: `Clients can still book with the form ${name} on ${dayNames(open)}: it has hours of its own.`,
-          fix: { label: 'Add time off', run: () => addTimeOff(form, open) },
-        },
-        opensBeyond(config, thing.hours) && {
-          text: `Clients can also book with the form ${name} outside these hours: it has its own.`,
-        },
-      ]
-    })
-  if (thing.kind === 'reopenedDays')
-    return bookingForms((form, name) => {
-      const off = hasOwnHours(form)
-        ? thing.days.filter((day) => textsIn(form.settings.blocked_dates).includes(day))
-        : []
-      return [
-        off.length > 0 && {
-          text: `The form ${name} still has time off on ${dayNames(off)}, so nobody can book with it then.`,
-          fix: { label: 'Remove time off', run: () => removeTimeOff(form, off) },
-        },
-      ]
-    })
-  if (thing.kind === 'calendarHours') return openWhenAway(thing.lineId)
-  if (thing.kind !== 'colleague') return []
+async function colleagueNeeds(thing: Leaver): Promise<Need[]> {
   const first = firstName(thing.name) ?? thing.name
   const [{ forms }, people] = await Promise.all([window.kivo.forms.list(), window.kivo.forms.people()])
   const only = forms.filter((form) => goesOnlyTo(thing, form))
@@ -159,4 +117,29 @@ export const formNeeds: NeedSource = async (thing) => {
     ...(sealed.length > 0 ? [lost] : []),
     ...alerted.map((form) => needOf(form, `${first} gets an email when a client sends “${form.name}”.`)),
   ]
+}
+
+export const formNeeds: NeedsByKind = {
+  colleague: colleagueNeeds,
+  async line({ id }) {
+    const linked = (await readBookingForms()).filter(({ settings }) => linkedCalendarId(settings) === id)
+    return linked.map(({ form_id, name }) => ({
+      text: `Clients book on its calendar with the form “${name}”.`,
+      ...linkTo(form_id),
+    }))
+  },
+  async closedDays({ days }) {
+    return (await readBookingForms()).filter(hasOwnHours).flatMap((form): Need[] => {
+      const open = days.filter((day) => isOpenOn(schedulingConfigFrom(form.settings), day))
+      if (open.length === 0) return []
+      return [
+        {
+          text: `Clients can still book with the form “${form.name}” on ${dayNames(open)}: it has hours of its own.`,
+          ...linkTo(form.form_id),
+          fix: { label: 'Add time off', run: () => addTimeOff(form, open) },
+        },
+      ]
+    })
+  },
+  timeOff: openWhenAway,
 }

@@ -8,7 +8,7 @@ export const formsFeature: Feature = {
     PacketsPage: () => import('./packets/PacketsPage.tsx'),
   },
   parts: { SendFormsProvider: () => import('./send/SendFormsProvider.tsx') },
-  needs: async (thing) => (await import('./sendingNeeds.ts')).sendingNeeds(thing),
+  needs: async () => (await import('./sendingNeeds.ts')).sendingNeeds,
   searchData: async () => {
     if (!kivoConfig.practiceScope) return {}
     const { forms } = await window.kivo.forms.list()

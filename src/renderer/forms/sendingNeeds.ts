@@ -1,5 +1,5 @@
 import { addressesEverOf, isAmong } from '#renderer/data/clients/addresses.ts'
-import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
+import { needsOfEach, type Need, type NeedsByKind, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { ALL_ROWS } from '#shared/forms/formsInbox.ts'
 import type { SentRow } from '#shared/forms/formsSent.ts'
@@ -28,12 +28,14 @@ const openSends = async (): Promise<SentRow[]> =>
   (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
 
 /** The service goes on reminding whoever was sent forms. */
-const remindersTo = async (addresses: readonly string[]): Promise<Need[]> =>
-  needsOfEach(await openSends(), async ({ id, packet_name, recipient_name }) => {
-    const email = (await window.kivo.formsSent.get(id))?.recipient_email ?? null
+async function remindersTo(addresses: readonly string[]): Promise<Need[]> {
+  const emails = addresses.filter((address) => address.includes('@'))
+  return needsOfEach(emails.length > 0 ? await openSends() : [], async ({ id, packet_name, recipient_name }) => {
+    const to = (await window.kivo.formsSent.get(id))?.recipient_email ?? null
     const text = `${recipient_name} still gets email reminders to fill out “${packet_name}”.`
-    return isAmong(addresses, null, email) && { text, path: `/forms/sent/${encodeURIComponent(id)}` }
+    return isAmong(emails, null, to) && { text, path: `/forms/sent/${encodeURIComponent(id)}` }
   })
+}
 
 /** What was sent in outlives the contact. */
 async function submissionsFrom(addresses: readonly string[]): Promise<Need[]> {
@@ -44,19 +46,28 @@ async function submissionsFrom(addresses: readonly string[]): Promise<Need[]> {
   return [{ text, path: '/forms/inbox' }]
 }
 
-/** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
-export const sendingNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'contact' && kivoConfig.practiceScope) {
-    const addresses = addressesEverOf(thing.person)
+const needs: NeedsByKind = {
+  async contact({ person }) {
+    const addresses = addressesEverOf(person)
     return (await Promise.all([remindersTo(addresses), submissionsFrom(addresses)])).flat()
-  }
-  if ((thing.kind !== 'form' && thing.kind !== 'packet') || !kivoConfig.practiceScope) return []
-  const packets = (await window.kivo.formsPackets.list()).filter(({ bundle_id, items }) =>
-    thing.kind === 'packet' ? bundle_id === thing.id : items.some(({ form_id }) => form_id === thing.id),
-  )
-  const containing = packets.map(({ bundle_id, name }) => ({
-    text: `The packet “${name}” contains it.`,
-    path: `/forms/packets/${encodeURIComponent(bundle_id)}`,
-  }))
-  return [...(thing.kind === 'form' ? containing : []), ...(await waitingClients(thing, packets))]
+  },
+  async form(thing) {
+    const packets = (await window.kivo.formsPackets.list()).filter(({ items }) =>
+      items.some(({ form_id }) => form_id === thing.id),
+    )
+    const containing = packets.map(({ bundle_id, name }) => ({
+      text: `The packet “${name}” contains it.`,
+      path: `/forms/packets/${encodeURIComponent(bundle_id)}`,
+    }))
+    return [...containing, ...(await waitingClients(thing, packets))]
+  },
+  async packet(thing) {
+    const packets = await window.kivo.formsPackets.list()
+    return waitingClients(
+      thing,
+      packets.filter(({ bundle_id }) => bundle_id === thing.id),
+    )
+  },
 }
+
+export const sendingNeeds = kivoConfig.practiceScope ? needs : {}

@@ -3,15 +3,24 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { automationsFeature } from '#renderer/automations/automationsFeature.ts'
 import { testContact } from '#renderer/contacts/testContacts.ts'
+import { askSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
+import { sendingNeeds } from '#renderer/forms/sendingNeeds.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
 
+import type { Feature } from './shell/feature.ts'
+
 afterEach(() => vi.unstubAllGlobals())
+
+async function textsOf(features: readonly Feature[], thing: Removable): Promise<string[]> {
+  const needs = await Promise.all(features.map(async ({ needs: source }) => (source ? askSource(source, thing) : [])))
+  return needs.flat().map(({ text }) => text)
+}
 
 test('whoever deletes a contact reads of all that hangs on a number or address that they have or had, in the names that came with it', async () => {
   const visit = { slot_start: '2999-01-01T18:00:00Z', slot_end: '2999-01-01T19:00:00Z', status: 'confirmed' }
@@ -47,8 +56,7 @@ test('whoever deletes a contact reads of all that hangs on a number or address t
   })
   const thing = { kind: 'contact', id: person.person_id, person } as const
   const features = [formsFeature, scheduleFeature, newslettersFeature]
-  const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
-  expect(needs.flat().map((need) => need?.text)).toEqual([
+  expect(await textsOf(features, thing)).toEqual([
     'Leo Ruiz still gets email reminders to fill out “Intake”.',
     '1 form from their number or address stays in the inbox.',
     expect.stringMatching(/^Ana and Leo Ruiz is booked for .*, and nobody cancels that\.$/),
@@ -66,7 +74,7 @@ test('whoever deletes a form reads who is filling it out, also after it was take
       get: async () => ({ items: [{ form_id: 'consent', status: 'pending' }] }) as never,
     },
   })
-  const needsOf = async (id: string) => (await formsFeature.needs?.({ kind: 'form', id }))?.map(({ text }) => text)
+  const needsOf = async (id: string) => (await sendingNeeds.form?.({ kind: 'form', id }))?.map(({ text }) => text)
   expect(await needsOf('consent')).toEqual(['Ana got it by email and can’t finish then.'])
   expect(await needsOf('other')).toEqual([])
 })
@@ -109,10 +117,9 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
     'its link': { kind: 'packet', id: 'packet' },
   } as const
   for (const [link, thing] of Object.entries(things)) {
-    const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
-    expect(needs.flat().map((need) => need?.text)).toEqual([
+    expect(await textsOf(features, thing)).toEqual([
       `The AI on Desk texts callers ${link}.`,
-      `An answer in What Kivo knows holds ${link}: “${ours}”`,
+      `An answer in What Kivo knows holds ${link}.`,
       `The automatic texts of Intake hold ${link}.`,
       `The quick reply “${ours}” holds ${link}.`,
       expect.stringMatching(`^The group text for .* holds ${link}.`),
@@ -145,10 +152,9 @@ test('whoever gives up a mobile number reads which calls still ring it, and wher
   })
   const thing = { kind: 'formerMobile', id: '+15035550177' } as const
   const features = [linesFeature, receptionistFeature, accountFeature]
-  const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
-  expect(needs.flat().map((need) => need?.text)).toEqual([
+  expect(await textsOf(features, thing)).toEqual([
     'Desk still forwards calls to (503) 555-0177.',
-    `The voicemail greeting of Intake gives this number: “${voicemail_greeting}”`,
+    'The voicemail greeting of Intake gives this number.',
     'Callers in crisis on Intake are still put through to (503) 555-0177.',
     'Calls passed to you still ring (503) 555-0177.',
   ])

@@ -41,15 +41,5 @@ export function lineKindWords(line: ServerLine): string {
   return `${lead} · ${isTollFreeE164(line.telnyx_number) ? 'toll-free' : 'local'} number`
 }
 
-const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
-
-/** A first name may be part of another word, or have two itself. */
-export const saysName = (text: string, name: string): boolean => spaced(text).includes(spaced(name))
-
-const NAMES_HOURS = /\b(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|satur|sun)(?:days?)?\b|\d ?[ap]\.?m\b|\bopen\b[^.]*\d/i
-
-/** Whether words that clients read or hear may say when the practice is open. */
-export const namesHours = (text: string): boolean => NAMES_HOURS.test(text)
-
 /** Whether words that clients read or hear tell them to call this number. */
 export const givesNumber = (text: string, number: string): boolean => digitsOf(text).includes(phoneKey(number))

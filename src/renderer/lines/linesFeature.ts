@@ -6,10 +6,6 @@ export const linesFeature: Feature = {
     LinePage: () => import('./line/LinePage.tsx'),
     PortOutRoute: () => import('./moves/PortOutRoute.tsx'),
   },
-  needs: async (thing) => {
-    const { lineNeeds } = await import('./lineNeeds.ts')
-    const { portingNeeds } = await import('#renderer/porting/portingNeeds.ts')
-    return (await Promise.all([lineNeeds(thing), portingNeeds(thing)])).flat()
-  },
+  needs: async () => (await import('./lineNeeds.ts')).lineNeeds,
   parts: { ClosedLineReminder: () => import('./closed/ClosedLineReminder.tsx') },
 }

@@ -4,7 +4,7 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const messagesFeature: Feature = {
   pages: { MessagesPage: () => import('./MessagesPage.tsx') },
-  needs: async (thing) => (await import('./scheduledNeeds.ts')).scheduledNeeds(thing),
+  needs: async () => (await import('./scheduledNeeds.ts')).scheduledNeeds,
   navSigns: () => import('./useNavSigns.ts'),
   searchData: async (shell) => (await import('./searchedConversations.ts')).searchedConversations(shell),
 }

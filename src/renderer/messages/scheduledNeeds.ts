@@ -1,5 +1,5 @@
-import { needsOfEach, type Need, type Removable } from '#renderer/data/needs/removable.ts'
-import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { needsOfEach, type Need, type NeedsByKind } from '#renderer/data/needs/removable.ts'
+import { leadsTo, lostLink, type LinkedThing } from '#renderer/data/reading/lostLink.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
 import { firstName, plural } from '#shared/values/words.ts'
@@ -14,7 +14,7 @@ async function groupTextsAhead() {
   return list.available ? list.items.filter(({ status }) => status === 'scheduled') : []
 }
 
-async function textsLinkingTo(thing: Removable): Promise<Need[]> {
+async function textsLinkingTo(thing: LinkedThing): Promise<Need[]> {
   const link = await lostLink(thing)
   if (!link) return []
   const isIn = ({ body }: { body: string | null }) => leadsTo(body, link.address)
@@ -34,26 +34,30 @@ async function textsLinkingTo(thing: Removable): Promise<Need[]> {
   ]
 }
 
-/** A text doesn't say who wrote it, so whoever removes a colleague looks through those of the colleague's lines. */
-export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
-  const { lines, messages } = window.kivo
-  if (thing.kind === 'line') {
-    const count = await messages.countScheduled(thing.id)
+export const scheduledNeeds: NeedsByKind = {
+  async line({ id }) {
+    const count = await window.kivo.messages.countScheduled(id)
     if (count === null) return [{ text: 'Texts that may be scheduled from it won’t go out. You can’t see them here.' }]
     return count > 0 ? [{ text: `${plural(count, 'text')} that you scheduled from it won’t go out.`, path }] : []
-  }
-  if (thing.kind !== 'colleague') return textsLinkingTo(thing)
-  return needsOfEach(await lines.list(), async (line) => {
-    const count = await messages.countScheduled(line.id)
-    if (count === 0) return null
-    const members = await lines.listMembers(line.id)
-    if (!members.some(({ user_id }) => user_id === thing.id)) return null
-    const first = firstName(thing.name) ?? thing.name
-    if (count === null)
-      return {
-        text: `Texts that ${first} may have scheduled from ${lineLabel(line)} will still go out, and you can’t see them here. Ask ${first} to cancel those that promise a time.`,
-      }
-    const texts = `${plural(count, 'scheduled text')} from ${lineLabel(line)}`
-    return { text: `${texts} will still go out. Check that none promises a time with ${first}.`, path }
-  })
+  },
+  /** A text doesn't say who wrote it, so whoever removes a colleague looks through those of the colleague's lines. */
+  async colleague({ id, name }) {
+    const { lines, messages } = window.kivo
+    return needsOfEach(await lines.list(), async (line) => {
+      const count = await messages.countScheduled(line.id)
+      if (count === 0) return null
+      const members = await lines.listMembers(line.id)
+      if (!members.some(({ user_id }) => user_id === id)) return null
+      const first = firstName(name) ?? name
+      if (count === null)
+        return {
+          text: `Texts that ${first} may have scheduled from ${lineLabel(line)} will still go out, and you can’t see them here. Ask ${first} to cancel those that promise a time.`,
+        }
+      const texts = `${plural(count, 'scheduled text')} from ${lineLabel(line)}`
+      return { text: `${texts} will still go out. Check that none promises a time with ${first}.`, path }
+    })
+  },
+  form: textsLinkingTo,
+  packet: textsLinkingTo,
+  formLink: textsLinkingTo,
 }

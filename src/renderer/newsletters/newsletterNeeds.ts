@@ -1,13 +1,13 @@
 import { addressesEverOf, addressText, isAmong } from '#renderer/data/clients/addresses.ts'
-import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
+import { needsOfEach, type Need, type NeedsByKind, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { leadsTo, lostLink, type LinkedThing } from '#renderer/data/reading/lostLink.ts'
 import { andList } from '#shared/values/words.ts'
 
 import { listPath, NEWSLETTERS_PATH } from './addresses.ts'
 
 /** Newsletters that go out by themselves, and lead there. */
-async function newslettersLinkingTo(thing: Removable): Promise<Need[]> {
+async function newslettersLinkingTo(thing: LinkedThing): Promise<Need[]> {
   const link = await lostLink(thing)
   const answer = link && (await window.kivo.newsletters.list())
   const scheduled = answer?.enabled ? answer.newsletters.filter(({ status }) => status === 'scheduled') : []
@@ -19,20 +19,23 @@ async function newslettersLinkingTo(thing: Removable): Promise<Need[]> {
   })
 }
 
-/** Also the mailing lists that a client goes on getting. */
-export const newsletterNeeds: NeedSource = async (thing) => {
-  if (!kivoConfig.practiceScope) return []
-  if (thing.kind !== 'contact') return newslettersLinkingTo(thing)
-  const addresses = addressesEverOf(thing.person)
+/** The mailing lists that a client goes on getting. */
+async function contactNeeds({ person }: Removable<'contact'>): Promise<Need[]> {
+  const addresses = addressesEverOf(person)
   const answer = await window.kivo.mailingLists.list()
   return needsOfEach(answer.available ? answer.lists : [], async ({ list_id, name }) => {
     const found = await Promise.all(
       addresses.map(async (q) => {
         const { members } = await window.kivo.mailingLists.members(list_id, { status: 'subscribed', q })
-        return members.some(({ email, phone }) => isAmong([q], phone, email)) ? [addressText(q)] : []
+        return members.some(({ email, phone }) => isAmong([q], phone, email)) ? addressText(q) : []
       }),
     )
-    const text = `“${name}” still goes to ${andList(found.flat())}.`
-    return found.flat().length > 0 && { text, path: listPath(list_id) }
+    const subscribed = found.flat()
+    const text = `“${name}” still goes to ${andList(subscribed)}.`
+    return subscribed.length > 0 && { text, path: listPath(list_id) }
   })
 }
+
+export const newsletterNeeds: NeedsByKind = kivoConfig.practiceScope
+  ? { contact: contactNeeds, form: newslettersLinkingTo, packet: newslettersLinkingTo, formLink: newslettersLinkingTo }
+  : {}

@@ -6,7 +6,7 @@ import { newNewsletterPath } from './addresses.ts'
 export const newslettersFeature: Feature = {
   pages: { NewslettersPage: () => import('./page/NewslettersPage.tsx') },
   navSigns: () => import('./useNavSigns.ts'),
-  needs: async (thing) => (await import('./newsletterNeeds.ts')).newsletterNeeds(thing),
+  needs: async () => (await import('./newsletterNeeds.ts')).newsletterNeeds,
   searchData: async ({ admin }) => {
     if (!admin || !kivoConfig.practiceScope) return {}
     const { enabled } = await window.kivo.mailingLists.newsletterState()

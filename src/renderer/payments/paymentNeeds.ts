@@ -1,4 +1,4 @@
-import type { NeedSource } from '#renderer/data/needs/removable.ts'
+import type { NeedsByKind } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { idsOf } from '#shared/clients/contacts.ts'
 import { moneyWords } from '#shared/practice/moneyWords.ts'
@@ -13,12 +13,14 @@ async function openRequests(personId: string): Promise<PaymentRequestRow[]> {
   throw new Error(answer.error.code)
 }
 
-export const paymentNeeds: NeedSource = async (thing) => {
-  if (!kivoConfig.practiceScope || thing.kind !== 'contact') return []
-  const open = (await Promise.all(idsOf(thing.person).map(openRequests))).flat()
-  if (open.length === 0) return []
-  const total = moneyWords(open.reduce((sum, { amount_cents }) => sum + (amount_cents ?? 0), 0))
-  return [
-    { text: `They can still pay ${plural(open.length, 'open payment request')} for ${total}.`, path: '/payments' },
-  ]
+export const paymentNeeds: NeedsByKind = {
+  async contact({ person }) {
+    if (!kivoConfig.practiceScope) return []
+    const open = (await Promise.all(idsOf(person).map(openRequests))).flat()
+    if (open.length === 0) return []
+    const total = moneyWords(open.reduce((sum, { amount_cents }) => sum + (amount_cents ?? 0), 0))
+    return [
+      { text: `They can still pay ${plural(open.length, 'open payment request')} for ${total}.`, path: '/payments' },
+    ]
+  },
 }

@@ -4,5 +4,5 @@ export const paymentsFeature: Feature = {
   pages: { PaymentsPage: () => import('./page/PaymentsPage.tsx') },
   sections: { PaymentsSettings: () => import('./account/PaymentsSettings.tsx') },
   navSigns: () => import('./useNavSigns.ts'),
-  needs: async (thing) => (await import('./paymentNeeds.ts')).paymentNeeds(thing),
+  needs: async () => (await import('./paymentNeeds.ts')).paymentNeeds,
 }

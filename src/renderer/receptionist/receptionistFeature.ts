@@ -7,7 +7,7 @@ export const receptionistFeature: Feature = {
     CallScreeningSheet: () => import('./screening/CallScreeningSheet.tsx'),
   },
   navSigns: () => import('./websiteChats/useNavSigns.ts'),
-  needs: async (thing) => (await import('./receptionistNeeds.ts')).receptionistNeeds(thing),
+  needs: async () => (await import('./receptionistNeeds.ts')).receptionistNeeds,
   sections: {
     KnowledgeSection: () => import('./knowledge/KnowledgeSection.tsx'),
     WebsiteChatSection: () => import('./chat/WebsiteChatSection.tsx'),

@@ -15,11 +15,13 @@ test('whoever removes a line or a colleague reads which callers would still be s
   const oncall = [
     { name: 'On duty', number: '+15035550111' },
     { name: 'Dr. Rivera', number: '+15035550177' },
+    { name: 'Lee Park', number: '+15035550178' },
     { name: 'Theo Marsh', number: '', user_id: 'theo' },
   ]
   let saved: AiAssistantConfig | null = null
   playKivo({
     lineControls: { all: async () => lines as never },
+    users: { list: async () => [{ user_id: 'lee', name: 'Lee Park' }] as never },
     lines: {
       getCrisis: async (id) => ({
         config: { mode: 'oncall_then_988', oncall: id === 'desk' ? oncall : [], ring_secs: 25 },
@@ -39,49 +41,18 @@ test('whoever removes a line or a colleague reads which callers would still be s
       save: async (_id, config) => (saved = config as AiAssistantConfig),
     },
   })
-  const ofLine = await receptionistNeeds({ kind: 'line', id: 'duty' })
-  expect(ofLine.map(({ text }) => text)).toEqual([
+  const ofLine = await receptionistNeeds.line?.({ kind: 'line', id: 'duty' })
+  expect(ofLine?.map(({ text }) => text)).toEqual([
     'Callers in crisis on Desk are put through to it.',
-    'An answer in What Kivo knows gives this number: “Urgent? (503) 555-0111”',
+    'An answer in What Kivo knows holds this number.',
   ])
 
   const colleague = { kind: 'colleague', id: 'ana', name: 'Ana Rivera', email: 'ana@example.com' } as const
-  const needs = await receptionistNeeds(colleague)
-  expect(needs.map(({ text }) => text)).toEqual([
+  const needs = await receptionistNeeds.colleague?.(colleague)
+  expect(needs?.map(({ text }) => text)).toEqual([
     'Callers in crisis on Desk are put through to Dr. Rivera at (503) 555-0177. Check that this isn’t Ana’s phone.',
     'Requests for a call back on Desk are emailed to Ana.',
   ])
-  await needs[1]?.handOver?.({ user_id: 'theo', name: 'Theo Marsh', email: 'theo@example.com' })
+  await needs?.[1]?.handOver?.({ user_id: 'theo', name: 'Theo Marsh', email: 'theo@example.com' })
   expect(saved).toMatchObject({ team_contacts: [{ emails: ['desk@example.com', 'theo@example.com'] }] })
-})
-
-test('whoever changes the open hours reads which others callers are still told', async () => {
-  const knowledge_base = { hours: 'Mon, Tue 09:00–17:00', services: ['Couples'] }
-  const save = vi.fn<typeof window.kivo.aiPanel.save>()
-  playKivo({
-    lineControls: { all: async () => ['desk', 'off'].map((id) => ({ id, display_name: id })) as never },
-    aiPanel: {
-      config: async (id) => ({ enabled: id === 'desk', knowledge_base }),
-      knowledge: async () => ({
-        data: {
-          faqs: [{ question: 'Late?', answer: 'Until 8 pm.' }],
-          custom_info: 'Parking is free. We’re open on Saturdays. Bring a book.\nNo pets.',
-        },
-        from_settings: null,
-      }),
-      save,
-    },
-  })
-  const needs = await receptionistNeeds({ kind: 'practiceHours', id: '', hours: {} as never })
-  expect(needs.map(({ text }) => /“(.*)”/.exec(text)?.[1])).toEqual([
-    knowledge_base.hours,
-    'Until 8 pm.',
-    'We’re open on Saturdays.',
-  ])
-  await needs[0]?.fix?.run()
-  expect(save).toHaveBeenCalledWith('desk', {
-    enabled: true,
-    knowledge_base: { ...knowledge_base, hours: '' },
-    telnyx_assistant_id: null,
-  })
 })

@@ -2,14 +2,13 @@ import {
   needsOfEach,
   type Leaver,
   type Need,
-  type NeedSource,
-  type Removable,
+  type NeedsByKind,
   type Successor,
 } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { leadsTo, lostLink, type LinkedThing } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { givesNumber, nameOfLine, namesHours, saysName } from '#renderer/lines/lineWords.ts'
+import { givesNumber, nameOfLine } from '#renderer/lines/lineWords.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -23,9 +22,11 @@ import { callbacksOn } from './panel/summaries.ts'
 
 const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
 
-/** Also somebody who was entered with a number of their own. */
-const isLeaver = ({ id, name }: Leaver, contact: OnCallContact) =>
-  contact.user_id === id || (!contact.user_id && contact.name.trim().toLowerCase() === name.trim().toLowerCase())
+/** Somebody on call who was entered with a number of their own, rather than as a member of the practice. */
+const isEnteredAs = ({ user_id, name }: OnCallContact, person: string) =>
+  !user_id && name.trim().toLowerCase() === person.trim().toLowerCase()
+
+const isLeaver = ({ id, name }: Leaver, contact: OnCallContact) => contact.user_id === id || isEnteredAs(contact, name)
 
 async function crisisWithout(leaver: Leaver, lineId: string, { user_id, name }: Successor) {
   const { aiPanel, lines } = window.kivo
@@ -49,7 +50,12 @@ async function crisisWithout(leaver: Leaver, lineId: string, { user_id, name }: 
 
 const putThrough = (line: ServerLine) => `Callers in crisis on ${nameOfLine(line)} are put through to`
 
-async function crisisNeeds(line: ServerLine, leaver: Leaver, lines: readonly ServerLine[]): Promise<Need[]> {
+async function crisisNeeds(
+  line: ServerLine,
+  leaver: Leaver,
+  lines: readonly ServerLine[],
+  colleagues: readonly string[],
+): Promise<Need[]> {
   const { config } = await window.kivo.lines.getCrisis(line.id)
   if (!ringsOnCall(config)) return []
   const first = firstName(leaver.name) ?? leaver.name
@@ -67,6 +73,7 @@ async function crisisNeeds(line: ServerLine, leaver: Leaver, lines: readonly Ser
     (contact) =>
       !contact.user_id &&
       !isLeaver(leaver, contact) &&
+      !colleagues.some((name) => isEnteredAs(contact, name)) &&
       !lines.some(({ telnyx_number }) => samePhone(telnyx_number, contact.number)),
   )
   return [
@@ -116,21 +123,6 @@ async function callbackNeed(line: ServerLine, leaver: Leaver): Promise<Need | fa
   )
 }
 
-async function greetingNeed(
-  line: ServerLine,
-  name: string,
-  isIn = (greeting: string) => greeting.includes(name),
-): Promise<Need | null> {
-  const ai = textOf((await window.kivo.aiPanel.config(line.id))?.greeting)
-  if (isIn(ai))
-    return { text: `The AI on ${nameOfLine(line)} still greets callers with “${name}”.`, path: aiPath(line) }
-  if (!isIn(textOf(line.voicemail_greeting))) return null
-  return {
-    text: `The voicemail greeting of ${nameOfLine(line)} still says “${name}”.`,
-    path: `/lines/${encodeURIComponent(line.id)}`,
-  }
-}
-
 async function chatNeeds(formId: string): Promise<Need[]> {
   const { scheduling_form_id: booking } = (await window.kivo.chatbot.getConfig()) ?? {}
   if (booking !== formId) return []
@@ -138,39 +130,15 @@ async function chatNeeds(formId: string): Promise<Need[]> {
 }
 
 /** The AI receptionists and the website chat repeat what the practice has written, also when that has changed. */
-async function answerNeeds(fits: (answer: string) => boolean, problem: string): Promise<Need[]> {
+async function answerNeeds(fits: (words: string) => boolean, what: string): Promise<Need[]> {
   const { data } = await window.kivo.aiPanel.knowledge()
-  // Only the sentences in question: some practices describe themselves at length.
-  const others = textOf(data.custom_info).split(/\n|(?<=[.!?]) +(?=\p{Lu})/u)
-  return [...practiceAnswers(data.faqs).map(({ answer }) => answer), ...others].filter(fits).map((answer) => ({
-    text: `An answer in What Kivo knows ${problem}: “${answer}”`,
-    path: '/settings?tab=knowledge',
-    isWording: true,
-  }))
-}
-
-/** The line-only build tells the AI hours of the line's own, which no page of this build shows. */
-async function toldHours(line: ServerLine): Promise<Need | false> {
-  const { aiPanel } = window.kivo
-  const read = async () => (await aiPanel.config(line.id)) ?? {}
-  const forget = ({ knowledge_base, ...config }: AiAssistantConfig): AiAssistantConfig => ({
-    ...config,
-    knowledge_base: { ...knowledge_base, hours: '' },
-    telnyx_assistant_id: null,
-  })
-  const { enabled, knowledge_base: told } = await read()
-  const hours = textOf(told?.hours)
-  return (
-    enabled === true &&
-    hours !== '' && {
-      text: `The AI on ${nameOfLine(line)} has hours of its own: “${hours}”.`,
-      fix: { label: 'Use these hours', run: async () => aiPanel.save(line.id, await changeNewest(read, forget)) },
-    }
-  )
+  const words = [...practiceAnswers(data.faqs).map(({ answer }) => answer), textOf(data.custom_info)]
+  if (!words.some(fits)) return []
+  return [{ text: `An answer in What Kivo knows holds ${what}.`, path: '/settings?tab=knowledge', isWording: true }]
 }
 
 /** Lines whose AI texts callers the link, and answers that hold it. */
-async function linkNeeds(thing: Removable): Promise<Need[]> {
+async function linkNeeds(thing: LinkedThing): Promise<Need[]> {
   const link = await lostLink(thing)
   if (!link) return []
   const texted = needsOfEach(await window.kivo.lineControls.all(), async (line) => {
@@ -179,57 +147,51 @@ async function linkNeeds(thing: Removable): Promise<Need[]> {
     const text = `The AI on ${nameOfLine(line)} texts callers ${link.words}.`
     return isOn !== false && isSent && { text, path: aiPath(line) }
   })
-  const answered = answerNeeds((answer) => leadsTo(answer, link.address), `holds ${link.words}`)
+  const answered = answerNeeds((words) => leadsTo(words, link.address), link.words)
   return (await Promise.all([texted, answered])).flat()
 }
 
-export const receptionistNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'practiceHours')
-    return [
-      ...(await needsOfEach(await window.kivo.lineControls.all(), toldHours)),
-      ...(await answerNeeds(namesHours, 'names hours. Check that they’re still right')),
-    ]
-  if (thing.kind === 'form') return (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat()
-  if (thing.kind === 'bookingStep') return chatNeeds(thing.id)
-  if (thing.kind === 'packet' || thing.kind === 'formLink') return linkNeeds(thing)
-  if (thing.kind === 'formerMobile')
-    return needsOfEach(await window.kivo.lineControls.all(), (line) =>
-      onCallNeed(
-        line,
-        thing.id,
-        `Callers in crisis on ${nameOfLine(line)} are still put through to ${formatPhone(thing.id)}.`,
-      ),
-    )
-  if (thing.kind !== 'colleague' && thing.kind !== 'line') return []
-  const all = await window.kivo.lineControls.all()
-  const lines = all.filter(({ id }) => id !== thing.id)
-  const transfers = await needsOfEach(lines, async (line) => {
+/** Lines whose AI puts callers through to somebody or something. */
+const transferNeeds = (
+  lines: readonly ServerLine[],
+  isIt: (target: { user_id?: string | null; line_id?: string | null }) => boolean,
+  whom: string,
+): Promise<Need[]> =>
+  needsOfEach(lines, async (line) => {
     const transfer = (await window.kivo.aiPanel.config(line.id))?.transfer
-    const isTarget = transfer?.targets.some(({ user_id, line_id }) =>
-      thing.kind === 'line' ? line_id === thing.id : user_id === thing.id,
-    )
-    const whom = thing.kind === 'line' ? 'it' : firstName(thing.name)
-    return (
-      !!transfer?.enabled &&
-      !!isTarget && { text: `The AI on ${nameOfLine(line)} transfers callers to ${whom}.`, path: aiPath(line) }
-    )
+    const text = `The AI on ${nameOfLine(line)} transfers callers to ${whom}.`
+    return !!transfer?.enabled && transfer.targets.some(isIt) && { text, path: aiPath(line) }
   })
-  if (thing.kind === 'line') {
-    const number = all.find(({ id }) => id === thing.id)?.telnyx_number
-    const onCall = await needsOfEach(lines, (line) => onCallNeed(line, number, `${putThrough(line)} it.`))
-    const isGiven = (answer: string) => !!number && givesNumber(answer, number)
-    return [
-      ...onCall,
-      ...transfers,
-      ...(kivoConfig.practiceScope ? await answerNeeds(isGiven, 'gives this number') : []),
-    ]
-  }
-  const first = firstName(thing.name) ?? thing.name
-  // Callers would wait for somebody who has left.
-  const greetings = await needsOfEach(lines, (line) =>
-    greetingNeed(line, first, (greeting) => saysName(greeting, first)),
-  )
-  const crisis = await Promise.all(lines.map((line) => crisisNeeds(line, thing, lines)))
-  const callbacks = await needsOfEach(lines, (line) => callbackNeed(line, thing))
-  return [...crisis.flat(), ...transfers, ...callbacks, ...greetings]
+
+export const receptionistNeeds: NeedsByKind = {
+  async colleague(leaver) {
+    const { lineControls, users } = window.kivo
+    const [lines, team] = await Promise.all([lineControls.all(), users.list().catch(() => [])])
+    const colleagues = team.filter(({ user_id }) => user_id !== leaver.id).map(({ name }) => name ?? '')
+    const needs = await Promise.all([
+      ...lines.map((line) => crisisNeeds(line, leaver, lines, colleagues)),
+      transferNeeds(lines, ({ user_id }) => user_id === leaver.id, firstName(leaver.name) ?? leaver.name),
+      needsOfEach(lines, (line) => callbackNeed(line, leaver)),
+    ])
+    return needs.flat()
+  },
+  async line({ id }) {
+    const all = await window.kivo.lineControls.all()
+    const others = all.filter((line) => line.id !== id)
+    const number = all.find((line) => line.id === id)?.telnyx_number
+    const needs = await Promise.all([
+      needsOfEach(others, (line) => onCallNeed(line, number, `${putThrough(line)} it.`)),
+      transferNeeds(others, ({ line_id }) => line_id === id, 'it'),
+      number && kivoConfig.practiceScope ? answerNeeds((words) => givesNumber(words, number), 'this number') : [],
+    ])
+    return needs.flat()
+  },
+  formerMobile: async ({ id }) =>
+    needsOfEach(await window.kivo.lineControls.all(), (line) =>
+      onCallNeed(line, id, `Callers in crisis on ${nameOfLine(line)} are still put through to ${formatPhone(id)}.`),
+    ),
+  form: async (thing) => (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat(),
+  bookingStep: ({ id }) => chatNeeds(id),
+  packet: linkNeeds,
+  formLink: linkNeeds,
 }

@@ -2,5 +2,5 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const scheduleFeature: Feature = {
   pages: { SchedulePage: () => import('./SchedulePage.tsx') },
-  needs: async (thing) => (await import('./scheduleNeeds.ts')).scheduleNeeds(thing),
+  needs: async () => (await import('./scheduleNeeds.ts')).scheduleNeeds,
 }

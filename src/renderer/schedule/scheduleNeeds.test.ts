@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
+import type { Need } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { PracticeHours } from '#shared/lines/practiceHours.ts'
-import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
 
 import { scheduleNeeds } from './scheduleNeeds.ts'
 import { march, testAppointment, testBooking } from './testSchedule.ts'
@@ -13,7 +12,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('whoever takes open time away reads who comes all the same, and where clients can still book', async () => {
+test('whoever closes a day or adds time off reads who comes all the same, and where clients can still book', async () => {
   const monday = { form_id: 'form', enabled: true, notify_line_id: null }
   const data = { weekly_hours: [{ day: 1, start_time: '09:00', end_time: '17:00' }], timezone: 'UTC' }
   const calendars: Record<string, object> = {
@@ -27,19 +26,7 @@ test('whoever takes open time away reads who comes all the same, and where clien
       testAppointment('a', utc(9, 9), utc(9, 10), { clinician_sub: 'dana' }),
       testAppointment('b', utc(10, 9), utc(10, 10)),
     ],
-    // Before, in and after a lunch break.
-    Practice: [11, 12, 13].map((hour) => testAppointment(`${hour}`, utc(11, hour), utc(11, hour + 1))),
     Off: [testAppointment('c', utc(9, 12), utc(9, 13))],
-  }
-  const hours: PracticeHours = {
-    timezone: 'UTC',
-    weekly: {
-      wed: [
-        { start: '09:00', end: '12:00' },
-        { start: '13:00', end: '17:00' },
-      ],
-    },
-    closed_days: [{ date: '2026-03-09' }],
   }
   const updateScheduling = vi.fn<typeof window.kivo.lines.updateScheduling>(async () => ({ ok: true, data: null }))
   playKivo({
@@ -51,7 +38,6 @@ test('whoever takes open time away reads who comes all the same, and where clien
       listSendableLinks: async () => [],
     },
     lineControls: {
-      hours: async () => ({ hours }),
       all: async () =>
         Object.keys(calendars).map((id) => ({
           id,
@@ -64,47 +50,29 @@ test('whoever takes open time away reads who comes all the same, and where clien
     schedule: { formsBookings: async () => [testBooking('d', utc(9, 14))] },
     settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) },
   })
-  const textsOf = async (thing: Parameters<typeof scheduleNeeds>[0]) =>
-    (await scheduleNeeds(thing)).map(({ text }) => text)
-  expect(await textsOf({ kind: 'practiceHours', id: '', hours })).toEqual([
-    '3 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
-    '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
+  const days = ['2026-03-09']
+  const textsOf = (needs: Need[] | undefined) => needs?.map(({ text }) => text)
+  const closed = await scheduleNeeds.closedDays?.({ kind: 'closedDays', id: '', days })
+  expect(textsOf(closed)).toEqual([
+    '3 visits on Mon, Mar 9 stay booked.',
     'Clients can still book Own on Mon, Mar 9: it has hours of its own.',
-    'Clients can also book Own outside these hours: it has its own.',
-    'Clients can also book Off outside these hours: it has its own.',
-  ])
-  expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Practice' })).toEqual([
-    '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
   ])
   // Dana's own calendar, who is also booked on another.
-  expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
-    '2 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
+  expect(textsOf(await scheduleNeeds.timeOff?.({ kind: 'timeOff', id: '', lineId: 'Off', days }))).toEqual([
+    '2 visits on Mon, Mar 9 stay booked.',
     'Clients can still book dana on Own on Mon, Mar 9.',
   ])
-  // Its hours were made its own after the practice had closed the day.
-  expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Own' })).toEqual([
-    '1 visit on Tue, Mar 10 is outside the open hours, and stays booked.',
-    'The practice is closed on Mon, Mar 9, and clients can still book here.',
+  const onPage = { kind: 'pageTimeOff', id: '', days } as const
+  expect(textsOf(await scheduleNeeds.pageTimeOff?.({ ...onPage, formName: 'Intake' }))).toEqual([
+    '1 visit on Mon, Mar 9 stays booked.',
   ])
-  const config = schedulingConfigFrom({ ...data, blocked_dates: ['2026-03-09'] })
-  expect(await textsOf({ kind: 'pageHours', id: '', formName: 'Intake', config })).toEqual([
-    '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',
-  ])
-  expect(await textsOf({ kind: 'pageHours', id: '', formName: 'Other', config })).toEqual([])
-
-  expect(await textsOf({ kind: 'form', id: '', deletedName: 'Intake' })).toEqual([
+  expect(await scheduleNeeds.pageTimeOff?.({ ...onPage, formName: 'Other' })).toEqual([])
+  expect(textsOf(await scheduleNeeds.form?.({ kind: 'form', id: '', deletedName: 'Intake' }))).toEqual([
     expect.stringMatching(/^Clients booked 1 upcoming visit with it/),
   ])
-  expect(await textsOf({ kind: 'reopenedDays', id: '', days: ['2026-03-09'] })).toEqual([
-    'Off still has time off on Mon, Mar 9, so nobody can book it then.',
-  ])
 
-  const fixes = (await scheduleNeeds({ kind: 'practiceHours', id: '', hours })).flatMap(({ fix }) => fix ?? [])
-  await Promise.all(fixes.map((fix) => fix.run()))
-  expect(updateScheduling).toHaveBeenCalledExactlyOnceWith(
-    'Own',
-    expect.objectContaining({ blocked_dates: ['2026-03-09'] }),
-  )
+  for (const { fix } of closed ?? []) await fix?.run()
+  expect(updateScheduling).toHaveBeenCalledExactlyOnceWith('Own', expect.objectContaining({ blocked_dates: days }))
 })
 
 test('whoever removes a colleague reads of the visits on that person’s own line, which name no clinician', async () => {
@@ -119,8 +87,8 @@ test('whoever removes a colleague reads of the visits on that person’s own lin
     schedule: { formsBookings: async () => [] },
     settings: { getSnapshot: async () => ({ practice: { timezone: null } }) },
   })
-  const needs = await scheduleNeeds({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })
-  expect(needs.map(({ text }) => text)).toEqual([
+  const needs = await scheduleNeeds.colleague?.({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })
+  expect(needs?.map(({ text }) => text)).toEqual([
     expect.stringMatching(/^Sam has 1 upcoming visit/),
     'Clients can still book visits with Sam on Sam.',
   ])
@@ -135,6 +103,6 @@ test('whoever removes a line reads that reminders still tell clients to call it'
     schedule: { formsBookings: async () => [] },
     messaging: { get: async () => ({ reminders }) as never },
   })
-  const needs = lines.map(async ({ id }) => (await scheduleNeeds({ kind: 'line', id })).map(({ text }) => text))
+  const needs = lines.map(async ({ id }) => (await scheduleNeeds.line?.({ kind: 'line', id }))?.map(({ text }) => text))
   expect(await Promise.all(needs)).toEqual([[], ['Appointment reminders give this number.']])
 })

@@ -175,6 +175,9 @@ export const PAST_CLOSED_DAY = 'That day is over. Check the year.'
 
 export const CLOSED_ALL_DAY = 'Lines, automatic texts and website chat treat it as closed all day.'
 
+/** For a day that opens again. */
+export const TIME_OFF_STAYS = 'Time off on calendars stays.'
+
 export function addClosedDay(hours: PracticeHours, date: string, reason = ''): PracticeHours {
   const words = reason.trim().slice(0, MAX_REASON)
   const others = hours.closed_days.filter((day) => day.date !== date)

@@ -5,7 +5,6 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 import type { Need, Removable } from './removable.ts'
 import { useNeedsLoad, type Needs } from './useNeeds.ts'
-import { useSayHidden } from './useSayHidden.ts'
 
 /** For a dialog that removes something: what still needs it, each with the way there. Empty if nothing does. */
 export function NeededBy({ thing, onOpen }: { thing: Removable; onOpen?: () => void }) {
@@ -13,7 +12,7 @@ export function NeededBy({ thing, onOpen }: { thing: Removable; onOpen?: () => v
   return <NeedList found={data} onOpen={onOpen} onFixed={() => void reload()} />
 }
 
-interface StillUsedProps {
+export interface StillUsedProps {
   thing: Removable
   onOpen?: () => void
   /** Another page would lose the change. */
@@ -25,14 +24,9 @@ interface StillUsedProps {
 /** Beside a setting that was changed: what still goes by the former one. */
 export function StillUsed({ thing, onOpen, unsaved = false, wordsStand = false }: StillUsedProps) {
   const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true, wordsStand })
-  const parent = useSayHidden(found?.needs)
   if (!found || found.needs.length === 0) return null
   const needs = unsaved ? found.needs.map(({ path: _path, ...need }) => need) : found.needs
-  return (
-    <div ref={parent}>
-      <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
-    </div>
-  )
+  return <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
 }
 
 interface NeedListProps {

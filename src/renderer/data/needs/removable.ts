@@ -1,8 +1,11 @@
 import { createContext } from 'react'
 
 import type { PersonRecord } from '#shared/clients/contacts.ts'
-import type { PracticeHours } from '#shared/lines/practiceHours.ts'
-import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+
+interface DaysOff {
+  /** "YYYY-MM-DD" */
+  days: readonly string[]
+}
 
 interface Kinds {
   colleague: { name: string; email: string | null }
@@ -17,24 +20,22 @@ interface Kinds {
   packet: object
   /** An address of the practice's forms, which stops working together with those below it. It is its own id. */
   formLink: object
-  /** What was set; the id changes with it. */
-  practiceHours: { hours: PracticeHours }
-  /** On which the practice is open again. Joined by commas, they are the id. */
-  reopenedDays: { days: readonly string[] }
-  /** Of a line's booking calendar, which may follow the practice's. The id changes with them. */
-  calendarHours: { lineId: string }
-  /** Of a booking page that has its own. The id changes with them. */
-  pageHours: { formName: string; config: SchedulingConfig }
+  /** On which the practice is closed now. Joined by commas, the days are the id. */
+  closedDays: DaysOff
+  /** On a line's booking calendar. */
+  timeOff: DaysOff & { lineId: string }
+  /** On a booking page that has hours of its own. */
+  pageTimeOff: DaysOff & { formName: string }
   /** An address from which the practice sends e-mails. */
   sender: { address: string }
 }
 
 /** What can be removed or changed although other things still refer to it as it was. */
-export type Removable = {
-  [Kind in keyof Kinds]: { kind: Kind; id: string } & Kinds[Kind]
-}[keyof Kinds]
+export type Removable<Kind extends keyof Kinds = keyof Kinds> = {
+  [One in Kind]: { kind: One; id: string } & Kinds[One]
+}[Kind]
 
-export type Leaver = Extract<Removable, { kind: 'colleague' }>
+export type Leaver = Removable<'colleague'>
 
 /** Who takes over what somebody else did. */
 export interface Successor {
@@ -63,8 +64,14 @@ export interface Need {
   canTake?: (successor: Successor) => Promise<unknown>
 }
 
-/** "What of mine needs this?" Rejects when that can't be read, since nothing known isn't nothing. */
-export type NeedSource = (thing: Removable) => Promise<Need[]>
+/** What of a feature needs a thing of that kind. Rejects when that can't be read, since nothing known isn't nothing. */
+export type NeedsByKind = { readonly [Kind in keyof Kinds]?: (thing: Removable<Kind>) => Promise<Need[]> }
+
+export type NeedSource = () => Promise<NeedsByKind>
+
+export async function askSource<Kind extends keyof Kinds>(source: NeedSource, thing: Removable<Kind>): Promise<Need[]> {
+  return (await source())[thing.kind]?.(thing) ?? []
+}
 
 /** One from each feature that refers to things of others; the shell collects them. */
 export const NeedSourcesContext = createContext<readonly NeedSource[]>([])

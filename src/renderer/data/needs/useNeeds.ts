@@ -3,7 +3,7 @@ import { use, useId } from 'react'
 import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import { useConfirm, type ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 
-import { NeedSourcesContext, type Need, type NeedSource, type Removable } from './removable.ts'
+import { askSource, NeedSourcesContext, type Need, type NeedSource, type Removable } from './removable.ts'
 
 export interface Needs {
   needs: Need[]
@@ -14,7 +14,7 @@ export interface Needs {
 const placeOf = ({ isVisit, isWording }: Need) => (isVisit ? 0 : isWording ? 2 : 1)
 
 async function needsFrom(sources: readonly NeedSource[], thing: Removable): Promise<Needs> {
-  const answers = await Promise.allSettled(sources.map((needsOf) => needsOf(thing)))
+  const answers = await Promise.allSettled(sources.map((source) => askSource(source, thing)))
   const needs = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
   return {
     needs: needs.toSorted((one, other) => placeOf(one) - placeOf(other)),

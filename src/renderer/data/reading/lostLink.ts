@@ -1,7 +1,10 @@
 import type { Removable } from '#renderer/data/needs/removable.ts'
 
+/** What clients reach by a link. */
+export type LinkedThing = Removable<'form' | 'packet' | 'formLink'>
+
 /** The address that clients can't open any more, and what to call it beside the question. */
-export async function lostLink({ kind, id }: Removable): Promise<{ address: string; words: string } | null> {
+export async function lostLink({ kind, id }: LinkedThing): Promise<{ address: string; words: string } | null> {
   const { forms, formsPackets } = window.kivo
   if (kind === 'formLink') return { address: id, words: 'the old link' }
   const address =

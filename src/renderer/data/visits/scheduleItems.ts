@@ -54,6 +54,12 @@ export function whereBooked({ calendarId, formName }: ScheduleItem, lines: reado
   return line ? lineLabel(line) : (formName ?? 'Booking pages')
 }
 
+/** On a page with hours of its own, so that no line's calendar has the visit. */
+export const isBookedOn =
+  (page: string) =>
+  ({ kind, lineId, formName }: ScheduleItem): boolean =>
+    kind === 'booking' && !lineId && formName === page
+
 /** When the client gave the practice the visit's phone number. Somebody else may have it by now. */
 export const bookedAt = ({ createdAt, start }: Pick<ScheduleItem, 'createdAt' | 'start'>): number =>
   Date.parse(createdAt ?? '') || start

@@ -7,6 +7,8 @@ import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { previewSpec } from '#renderer/formspec/edit/preview.ts'
+import { outsidePageHours } from '#renderer/lines/hours/bookedOutside.ts'
+import { useTellBookedOutside } from '#renderer/lines/hours/BookedOutsideLine.tsx'
 import { openWhenClosed } from '#renderer/lines/hours/closeDays.ts'
 import type { FormRow } from '#shared/forms/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
@@ -55,6 +57,7 @@ function useUndoKeys(undo: () => void, redo: () => void) {
 export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: BuilderOptions) {
   const toast = useToast()
   const confirmNeeded = useConfirmNeeded()
+  const tellBookedOutside = useTellBookedOutside()
   const mayUnpublish = useMayUnpublish()
   const document = useBuilderDocument(opened)
   const place = useBuilderPlace()
@@ -88,8 +91,8 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
   /** A copy, and edits that were begun earlier, lack the days that were closed meanwhile. */
   function nameClosedDays() {
     const { hours } = data.booking
-    const step = latest().spec.elements.find(({ type }) => type === 'scheduling')
-    if (!hours || step?.type !== 'scheduling' || linkedCalendarId(step.scheduling_config)) return
+    const step = ownHoursStep(latest())
+    if (!hours || !step) return
     const open = openWhenClosed(step.scheduling_config, hours)
     if (open.length === 0) return
     place.select(step.id)
@@ -129,6 +132,9 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
       const mayPublish = !stopsBooking || (await confirmNeeded(booking, noBookingQuestion(row)))
       const isPublished = mayPublish && (await publishing.publish())
       if (isPublished && isMounted()) nameClosedDays()
+      const [before, now] = [ownHoursStep(opened.published), ownHoursStep(latest())]
+      if (isPublished && before && now)
+        void tellBookedOutside(outsidePageHours(row.name, before.scheduling_config, now.scheduling_config))
       return isPublished
     },
     row,
@@ -155,6 +161,12 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     setShare,
     goBack: () => onNavigate('/forms/my-forms'),
   }
+}
+
+/** The booking step, unless it offers a line's calendar. */
+function ownHoursStep({ spec }: BuilderDocument) {
+  const step = spec.elements.find(({ type }) => type === 'scheduling')
+  return step?.type === 'scheduling' && !linkedCalendarId(step.scheduling_config) ? step : null
 }
 
 const isBookable = ({ spec }: BuilderDocument) => spec.elements.some(({ type }) => type === 'scheduling')

@@ -2,13 +2,7 @@ import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { practiceToday } from '#shared/lines/lineRouting.ts'
-import {
-  addClosedDay,
-  bookingHoursOf,
-  daysClosedFrom,
-  removeClosedDay,
-  type PracticeHours,
-} from '#shared/lines/practiceHours.ts'
+import { addClosedDay, daysClosedFrom, removeClosedDay, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import { isOpenOn, type SchedulingConfig } from '#shared/schedule/booking.ts'
 
 import { hasOwnHours, readBookingForms, type Bookable } from './bookingForms.ts'
@@ -24,19 +18,6 @@ export interface Closing {
 /** The practice's closed days on which a calendar or page with these hours is open. */
 export const openWhenClosed = (config: SchedulingConfig, hours: PracticeHours): string[] =>
   daysClosedFrom(hours, practiceToday(hours, Date.now())).filter((day) => isOpenOn(config, day))
-
-/** Whether clients can also book there at times of the week at which the practice is closed. */
-export function opensBeyond(config: SchedulingConfig, hours: PracticeHours): boolean {
-  // In another zone, other hours may be the same times.
-  if (hours.timezone && hours.timezone !== config.timezone) return false
-  const { weekly_hours: practice } = bookingHoursOf(hours)
-  return config.weekly_hours.some(
-    (own) =>
-      !practice.some(
-        ({ day, start_time, end_time }) => day === own.day && start_time <= own.start_time && own.end_time <= end_time,
-      ),
-  )
-}
 
 /** Takes back what a change has added, and nothing that was there before. */
 type Undo = () => Promise<unknown>
@@ -73,7 +54,7 @@ export async function addTimeOff(on: Bookable, days: readonly string[]): Promise
   return () => removeTimeOff(on, added)
 }
 
-export async function removeTimeOff(on: Bookable, days: readonly string[]): Promise<void> {
+async function removeTimeOff(on: Bookable, days: readonly string[]): Promise<void> {
   if ('form_id' in on) await changePageDaysOff(on.form_id, days, false)
   else await changeTimeOff(on.line_id, (daysOff) => daysOff.filter((day) => !days.includes(day)))
 }

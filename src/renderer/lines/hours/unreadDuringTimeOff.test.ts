@@ -26,11 +26,10 @@ test.each([
   vi.useFakeTimers({ now: Date.parse('2026-12-30T12:00Z'), toFake: ['Date'] })
   playKivo({
     lines: {
-      getScheduling: async () => ({ form_id: 'form', data: { timezone: 'UTC', blocked_dates: off } }) as never,
       getAutoReply: async () => ({ enabled: true, out_of_office: { enabled: true, ends_at } }),
     },
     lineControls: { ringing: async () => ({ people: people.map((name) => ({ name })) }) as never },
     users: { list: async () => Array.from({ length: 1 + colleagues }, () => ({})) as never },
   })
-  expect(await unreadDuringTimeOff('sam')).toEqual(says ? [{ text: says, path: '/lines/sam' }] : [])
+  expect(await unreadDuringTimeOff('sam', off)).toEqual(says ? [{ text: says, path: '/lines/sam' }] : [])
 })

@@ -1,9 +1,7 @@
 import type { Need } from '#renderer/data/needs/removable.ts'
 import { onlyReaderWords } from '#renderer/lines/lineWords.ts'
-import { addDay, dayOf } from '#shared/time/day.ts'
+import { addDay } from '#shared/time/day.ts'
 import { recordOf, textOf } from '#shared/values/read.ts'
-
-import { calendarInTurn, readCalendarSettings } from './calendarSettings.ts'
 
 /** Whether somebody is away for days on end, and what only they read waits too long. */
 export const isAwayForDays = (daysOff: readonly string[]): boolean =>
@@ -28,16 +26,9 @@ export async function readOnlyReader(lineId: string): Promise<string | null> {
   return onlyReaderWords(ringing?.people ?? [], colleagues)
 }
 
-/** The time off that is still ahead on a line's calendar. */
-export async function readDaysOff(lineId: string): Promise<string[]> {
-  // The change that asks may still be on its way.
-  const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
-  return config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
-}
-
 /** Time off closes a line's calendar, and clients go on writing to the line. */
-export async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
-  if (!isAwayForDays(await readDaysOff(lineId))) return []
+export async function unreadDuringTimeOff(lineId: string, days: readonly string[]): Promise<Need[]> {
+  if (!isAwayForDays(days)) return []
   const text = await readOnlyReader(lineId)
   return text ? [{ text, path: `/lines/${encodeURIComponent(lineId)}` }] : []
 }

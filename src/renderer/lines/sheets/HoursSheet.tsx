@@ -4,13 +4,14 @@ import './hoursSheet.css'
 import { useState } from 'react'
 
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { AddedDaysOff } from '#renderer/data/needs/AddedDaysOff.tsx'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
-import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
-import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
+import { outsidePracticeHours } from '#renderer/lines/hours/bookedOutside.ts'
+import { useTellBookedOutside } from '#renderer/lines/hours/BookedOutsideLine.tsx'
+import { OnOtherHours } from '#renderer/lines/hours/OnOtherHours.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { knownZone, practiceToday } from '#shared/lines/lineRouting.ts'
@@ -20,6 +21,7 @@ import {
   mergeHours,
   PAST_CLOSED_DAY,
   suggestedHours,
+  TIME_OFF_STAYS,
   type PracticeHours,
 } from '#shared/lines/practiceHours.ts'
 import { timezoneName } from '#shared/schedule/booking.ts'
@@ -45,6 +47,8 @@ async function readHours() {
 const saveEdited = (base: PracticeHours, edited: PracticeHours) =>
   savePracticeHours(edited, (newest) => mergeHours(base, edited, newest))
 
+const datesOf = ({ closed_days }: PracticeHours) => closed_days.map(({ date }) => date)
+
 const isPastDay = (date: string, today: string) => isDay(date) && date < today
 
 const withClosedDay = (hours: PracticeHours, date: string): PracticeHours =>
@@ -55,12 +59,14 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
   const shared = usePracticeHours()
   const { value, change, failed, reload } = useLineRecord(readHours)
   const [date, setDate] = useState('')
+  const tellBookedOutside = useTellBookedOutside()
   const save = useAction(saveEdited, {
     failure: 'Couldn’t save',
     check: ['lines'],
     inline: true,
-    onDone(hours) {
+    onDone(hours, base) {
       shared.set({ hours })
+      void tellBookedOutside(outsidePracticeHours(value?.notSaved ? null : base, hours))
       tellPages('kivo:practice-hours-saved', null)
       onClose()
     },
@@ -105,7 +111,6 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
           date={date}
           today={today}
           onDate={setDate}
-          onClose={onClose}
           onChange={(hours) => change({ hours })}
         />
       ) : failed ? (
@@ -126,11 +131,12 @@ interface WeekProps {
   date: string
   today: string
   onDate: (date: string) => void
-  onClose: () => void
   onChange: (hours: PracticeHours) => void
 }
 
-function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, onChange }: WeekProps) {
+function Week({ hours, notSaved, edited, admin, date, today, onDate, onChange }: WeekProps) {
+  const [opened] = useState(hours)
+  const [opensAgain, setOpensAgain] = useState(false)
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = timezoneName(zone)
@@ -160,13 +166,17 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, on
             {dots(formatDay(day.date, 'weekdayDate'), day.reason)}
             {admin && (
               <LinkButton
-                onClick={() => onChange({ ...hours, closed_days: hours.closed_days.filter((one) => one !== day) })}
+                onClick={() => {
+                  onChange({ ...hours, closed_days: hours.closed_days.filter((one) => one !== day) })
+                  setOpensAgain(true)
+                }}
               >
                 Remove
               </LinkButton>
             )}
           </div>
         ))}
+        {opensAgain && <Hint>{TIME_OFF_STAYS}</Hint>}
         {admin && (
           <Row>
             <Input
@@ -190,15 +200,12 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, on
         )}
         <ErrorLine>{isPast && PAST_CLOSED_DAY}</ErrorLine>
       </Labelled>
-      {admin && <LinesOnOtherHours />}
-      {admin && areSound(following) && (
-        <StillUsed
-          unsaved={edited}
-          onOpen={onClose}
-          thing={{ kind: 'practiceHours', id: JSON.stringify(following), hours: following }}
-        />
+      {edited && (
+        <>
+          <AddedDaysOff unsaved of={{ kind: 'closedDays' }} before={datesOf(opened)} days={datesOf(following)} />
+          <OnOtherHours />
+        </>
       )}
-      {admin && <ReopenedDays unsaved hours={hours} />}
     </>
   )
 }

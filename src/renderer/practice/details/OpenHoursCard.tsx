@@ -1,16 +1,24 @@
 import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
-import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
-import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
+import { AddedDaysOff } from '#renderer/data/needs/AddedDaysOff.tsx'
+import { outsidePracticeHours } from '#renderer/lines/hours/bookedOutside.ts'
+import { BookedOutsideLine } from '#renderer/lines/hours/BookedOutsideLine.tsx'
+import { OnOtherHours } from '#renderer/lines/hours/OnOtherHours.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { practiceToday } from '#shared/lines/lineRouting.ts'
-import { areSound, removeClosedDay, type ClosedDay, type PracticeHours } from '#shared/lines/practiceHours.ts'
+import {
+  areSound,
+  removeClosedDay,
+  TIME_OFF_STAYS,
+  type ClosedDay,
+  type PracticeHours,
+} from '#shared/lines/practiceHours.ts'
 import { formatDay } from '#shared/time/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -52,13 +60,7 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
               </div>
             )}
             <ClosedDays hours={value} onChange={edit} />
-            {stored && (
-              <>
-                <LinesOnOtherHours />
-                <StillUsed thing={{ kind: 'practiceHours', id: JSON.stringify(stored), hours: stored }} />
-                <ReopenedDays hours={stored} />
-              </>
-            )}
+            <AfterChange stored={stored ?? null} />
             {failure && (
               <ErrorLine>
                 {failure.text} <LinkButton onClick={hours.retry}>Try again</LinkButton>
@@ -68,6 +70,24 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
         )}
       </SettingsSection>
     </div>
+  )
+}
+
+const datesOf = (hours: PracticeHours | null) => hours?.closed_days.map(({ date }) => date)
+
+/** What a change of the hours leaves as it was. Nothing is read before. */
+function AfterChange({ stored }: { stored: PracticeHours | null }) {
+  const [opened] = useState(stored)
+  if (!stored || stored === opened) return null
+  return (
+    <>
+      <BookedOutsideLine
+        id={[opened, stored.weekly, stored.timezone]}
+        read={() => outsidePracticeHours(opened, stored)}
+      />
+      <AddedDaysOff of={{ kind: 'closedDays' }} before={datesOf(opened)} days={datesOf(stored)} />
+      <OnOtherHours />
+    </>
   )
 }
 
@@ -84,6 +104,7 @@ interface ClosedDaysProps {
 function ClosedDays({ hours, onChange }: ClosedDaysProps) {
   const now = useNow()
   const [adding, setAdding] = useState(false)
+  const [opensAgain, setOpensAgain] = useState(false)
   const today = practiceToday(hours, now.getTime())
   // Past days stay in the record.
   const upcoming = hours.closed_days.filter(({ date }) => date >= today)
@@ -102,11 +123,15 @@ function ClosedDays({ hours, onChange }: ClosedDaysProps) {
               key={day.date}
               value={closedDayLabel(day, now)}
               title={day.reason}
-              onRemove={() => onChange(removeClosedDay(hours, day.date))}
+              onRemove={() => {
+                onChange(removeClosedDay(hours, day.date))
+                setOpensAgain(true)
+              }}
             />
           ))}
         </Chips>
       )}
+      {opensAgain && <Hint>{TIME_OFF_STAYS}</Hint>}
       {adding && <AddDayModal hours={hours} onAdd={onChange} onClose={() => setAdding(false)} />}
     </>
   )

@@ -1,10 +1,12 @@
 import { Select, Switch } from 'antd'
 import { useEffect, useMemo, useState } from 'react'
 
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { AddedDaysOff } from '#renderer/data/needs/AddedDaysOff.tsx'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { outsideCalendarHours, type CalendarHours } from '#renderer/lines/hours/bookedOutside.ts'
+import { BookedOutsideLine } from '#renderer/lines/hours/BookedOutsideLine.tsx'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import {
   OTHER_CALENDAR_HINT,
@@ -91,11 +93,15 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
   return { config, change, hours: badHours ?? config.weekly_hours, changeHours }
 }
 
+const weekOf = ({ hoursSource, config }: CalendarHours) => [hoursSource, config.weekly_hours, config.timezone]
+
 export function CalendarEditor(props: CalendarEditorProps) {
   const { calendar, saved, store, canManage } = props
   const { id, enabled, hoursSource, practiceSummary } = calendar
   const { config, change, hours, changeHours } = useRecord(props)
   const disabled = !canManage
+  const [opened] = useState({ hoursSource, config: saved })
+  const week = weekOf({ hoursSource, config: saved })
   // The line-only build has no page on which to set them.
   const offersPracticeHours = kivoConfig.practiceScope || !!practiceSummary || hoursSource === 'practice'
 
@@ -186,14 +192,17 @@ export function CalendarEditor(props: CalendarEditorProps) {
             canManage={canManage}
             onChange={(blocked_dates) => change({ blocked_dates })}
           />
-          <StillUsed
-            key={calendar.id}
-            thing={{
-              kind: 'calendarHours',
-              id: JSON.stringify([hoursSource, saved.weekly_hours, saved.blocked_dates, saved.timezone]),
-              lineId: calendar.id,
-            }}
+          <AddedDaysOff
+            of={{ kind: 'timeOff', lineId: id }}
+            before={opened.config.blocked_dates}
+            days={saved.blocked_dates}
           />
+          {JSON.stringify(week) !== JSON.stringify(weekOf(opened)) && (
+            <BookedOutsideLine
+              id={[id, weekOf(opened), week]}
+              read={() => outsideCalendarHours(id, opened, { hoursSource, config: saved })}
+            />
+          )}
         </SettingsCard>
       </div>
     </>

@@ -1,6 +1,6 @@
-import type { ComponentProps } from 'react'
+import { useState, type ComponentProps } from 'react'
 
-import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { AddedDaysOff } from '#renderer/data/needs/AddedDaysOff.tsx'
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { OTHER_CALENDAR_HINT } from '#shared/schedule/booking.ts'
@@ -32,6 +32,7 @@ const openSettings = (lineId?: string) => navigateTo(bookingSettingsPath(lineId)
 export function BookingStepFields({ config, onChange, booking }: BookingStepFieldsProps) {
   const { calendars, linkSupported, incomplete } = booking
   const linkedId = linkedCalendarId(config)
+  const [opened] = useState(config)
   if (linkedId) {
     return (
       <>
@@ -65,13 +66,10 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
         </Hint>
       )}
       <OwnHoursFields config={config} onChange={onChange} practiceZone={booking.timezone} />
-      <StillUsed
-        thing={{
-          kind: 'pageHours',
-          id: JSON.stringify([config.weekly_hours, config.blocked_dates, config.timezone]),
-          formName: booking.formName,
-          config,
-        }}
+      <AddedDaysOff
+        of={{ kind: 'pageTimeOff', formName: booking.formName }}
+        before={opened.blocked_dates}
+        days={config.blocked_dates}
       />
       <CapacityFields config={config} onChange={onChange} />
       <BookingPageOptions config={config} onChange={onChange} />

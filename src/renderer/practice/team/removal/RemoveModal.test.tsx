@@ -2,7 +2,7 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { NeedSourcesContext, type NeedSource, type Successor } from '#renderer/data/needs/removable.ts'
+import { NeedSourcesContext, type Need, type Successor } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
 import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team/team.ts'
@@ -36,7 +36,7 @@ const SAMS_ALONE = {
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 
 /** Sam leaves, with one address that Dana is to take over; with `needs`, she has done so. */
-function open(removal: (withoutHandover: boolean) => MemberRemoval, needs?: NeedSource) {
+function open(removal: (withoutHandover: boolean) => MemberRemoval, needs?: () => Promise<Need[]>) {
   const address: PersonalAddress = {
     sender_id: 's1',
     local_part: 'sam',
@@ -63,7 +63,7 @@ function open(removal: (withoutHandover: boolean) => MemberRemoval, needs?: Need
   const onDone = vi.fn<() => void>()
   render(
     <KivoThemeProvider>
-      <NeedSourcesContext value={needs ? [needs] : []}>
+      <NeedSourcesContext value={needs ? [async () => ({ colleague: needs })] : []}>
         <RemoveModal member={SAM} members={[SAM, DANA]} lines={[]} onClose={() => {}} onDone={onDone} />
       </NeedSourcesContext>
     </KivoThemeProvider>,
