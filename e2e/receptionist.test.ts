@@ -22,7 +22,7 @@ describe('the chat on the practice’s website', () => {
     practiceDetailsOf(world, 'willow').business.website = 'https://www.Willow.example/'
     knowledgeOf(world, 'willow').system_prompt = 'Written by a colleague.'
 
-    router.fail('PATCH /practice/ai-knowledge', refusing(503, 'DOWN'))
+    router.fail('PATCH /practice/ai-knowledge', refusing(503, 'DOWN'), 2)
     await go(page, '/settings?tab=websites')
     await button(page, 'Set up chat').click(soon)
     await button(page, 'Replace').click(soon)
