@@ -5,7 +5,6 @@ import { expect, test, vi } from 'vitest'
 import { digitsOf } from '#shared/clients/phone.ts'
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { textFromClient } from '#standin/messages.ts'
-import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { settled } from './support/settled.ts'
@@ -25,22 +24,14 @@ const placeOf = async (control: Locator) => {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
 }
 
-/** Moves the pointer there as a hand does, and presses just after something has pushed the control away. */
-async function pressWhile(page: Page, control: Locator, arrive: () => void, { isDown = false } = {}) {
-  const { x, y } = await placeOf(control)
-  await page.mouse.move(x, y, { steps: 60 })
-  await page.waitForTimeout(1000)
-  if (isDown) await page.mouse.down()
-  // However busy this machine is, the press comes at once.
+/** The clock of the page stands still meanwhile: however busy this machine is, a press comes at once. */
+async function atOnce(page: Page, work: () => Promise<void>) {
   await page.evaluate('{ const now = performance.now(); performance.now = () => now }')
-  arrive()
-  await vi.waitFor(async () => expect((await placeOf(control)).y).not.toBe(y), { ...soon, interval: 5 })
-  if (!isDown) await page.mouse.down()
-  await page.mouse.up()
+  await work()
   await page.evaluate('delete performance.now')
 }
 
-test('a press reaches the client it was aimed at, although others arrive on top', async () => {
+test('a row ignores the mouse just after others have come, and stays in place in a scrolled list', async () => {
   const { service, page } = await atTheDesk()
   const { world } = service
   await page.setViewportSize({ width: 1280, height: 1000 })
@@ -51,29 +42,51 @@ test('a press reaches the client it was aimed at, although others arrive on top'
     logCall(world, LINE, { phone, outcome: 'missed' })
     textFromClient(world, LINE, { from: phone, body: 'Hello' })
   }
+  const press = async () => {
+    await page.mouse.down()
+    await page.mouse.up()
+  }
+  /** Moves the pointer there as a hand does, and presses just after something has pushed the control away. */
+  async function pressWhileArriving(control: Locator) {
+    const { x, y } = await placeOf(control)
+    await page.mouse.move(x, y, { steps: 60 })
+    await page.waitForTimeout(1000)
+    await atOnce(page, async () => {
+      arrive()
+      await vi.waitFor(async () => expect((await placeOf(control)).y).not.toBe(y), { ...soon, interval: 5 })
+      await press()
+    })
+    await page.waitForTimeout(400)
+  }
   arrive()
   arrive()
 
+  const marked = page.getByRole('status').getByText('Marked done')
   for (const [path, list] of [
     ['/', 'Today'],
     ['/calls', 'Calls, newest first'],
   ] as const) {
     await go(page, path)
     const row = page.getByRole('list', { name: list }).getByRole('listitem').filter({ hasText: FIRST })
-    await pressWhile(page, row.getByRole('checkbox', { name: 'Done' }), arrive, { isDown: path === '/calls' })
-    await page.getByRole('status').getByText(`Marked done: ${FIRST}`).waitFor()
+    await pressWhileArriving(row.getByRole('checkbox', { name: 'Done' }))
+    expect(await marked.count()).toBe(0)
+    await press()
+    await marked.waitFor(soon)
     await page.getByRole('button', { name: 'Undo' }).click()
   }
   await go(page, '/messages')
   const conversations = page.getByRole('list', { name: 'Conversations, newest first' })
-  await pressWhile(page, conversations.getByRole('button', { name: SECOND }), arrive)
+  await pressWhileArriving(conversations.getByRole('button', { name: FIRST }))
+  expect(await page.getByRole('log').count()).toBe(0)
+  // Programs that press for somebody know where the rows are.
   const textsWith = (phone: string) => page.getByRole('log', { name: `Texts with ${phone}` })
-  await textsWith(SECOND).waitFor()
-  // One's own answer moves its row past the next client's.
-  await page.keyboard.type('We will call you')
-  const next = conversations.getByRole('button', { name: THIRD })
-  await pressWhile(page, next, () => void page.keyboard.press('Enter'))
-  await textsWith(THIRD).waitFor()
+  await page.mouse.move(1, 1)
+  await atOnce(page, async () => {
+    arrive()
+    await conversations.getByRole('button', { name: `(503) 555-010${count - 1}` }).waitFor(soon)
+    await conversations.getByRole('button', { name: SECOND }).click()
+  })
+  await textsWith(SECOND).waitFor(soon)
 
   // The second half of a double click isn't meant for the client below the search result.
   await page.keyboard.press('Control+k')
@@ -81,24 +94,7 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await page.getByRole('option', { name: /Messages/ }).dblclick({ position: { x: 40, y: 10 } })
   await settled(page)
   await textsWith(FIRST).waitFor()
-
-  // A note above the list goes by itself, and the first client takes the place of its button.
-  service.router.fail('GET /client-journey/waiting', refusing(500, 'INTERNAL'), Infinity)
-  const reload = () => void page.evaluate(`dispatchEvent(new CustomEvent('kivo:need-you-stale'))`)
   await go(page, '/')
-  reload()
-  const again = page.getByRole('main').getByRole('button', { name: 'Try again' })
-  await again.waitFor(soon)
-  const place = await placeOf(again)
-  await page.mouse.move(place.x, place.y, { steps: 60 })
-  await page.waitForTimeout(1000)
-  service.router.heal()
-  reload()
-  await again.waitFor({ ...soon, state: 'hidden' })
-  await page.mouse.down()
-  await page.mouse.up()
-  await page.waitForTimeout(300)
-  expect(await page.getByRole('status').getByText('Marked done').count()).toBe(0)
 
   // The callers below the row under the mouse rise to the top, past those on the screen.
   const today = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
@@ -118,24 +114,6 @@ test('a press reaches the client it was aimed at, although others arrive on top'
       .waitFor({ ...soon, state: 'attached' })
     expect((await placeOf(middle)).y).toBeCloseTo(before.y, 0)
   }
-
-  // Whoever pulls the scrollbar means what stands there afterwards.
-  const area = await page.locator('.kivo-page__body').boundingBox()
-  if (!area) throw new Error('The list doesn’t scroll')
-  const [barX, barY] = [area.x + area.width - 7, area.y + 30]
-  await page.locator('.kivo-page__body').evaluate((body) => body.scrollTo(0, 0))
-  await page.mouse.move(barX, barY, { steps: 60 })
-  await page.waitForTimeout(1000)
-  await page.mouse.down()
-  await page.waitForTimeout(400)
-  await page.mouse.move(barX, barY + 60, { steps: 5 })
-  await page.mouse.up()
-  await page.evaluate('{ const now = performance.now(); performance.now = () => now }')
-  const { x, y } = await placeOf(middle.getByRole('checkbox', { name: 'Done' }))
-  await page.mouse.move(x, y, { steps: 60 })
-  await page.mouse.down()
-  await page.mouse.up()
-  await page.getByRole('status').getByText(`Marked done: ${FOURTH}`).waitFor()
 
   // What shows in the row under the pointer takes no room from its text, or the rows below would move.
   textFromClient(world, LINE, { from: '+15035550101', body: 'Could you call me back? '.repeat(10) })

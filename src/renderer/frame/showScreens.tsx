@@ -9,8 +9,8 @@ import { onReset } from '#renderer/data/kept/resets.ts'
 import { queryClient } from '#renderer/data/reading/queryClient.ts'
 import type { SessionContext } from '#shared/account/session.ts'
 import { keepFocus } from '#ui/keepFocus.ts'
+import { ignorePressesOnMovingRows } from '#ui/list/movingRows.ts'
 import { nameLists } from '#ui/nameLists.ts'
-import { steadyPresses } from '#ui/steadyPresses.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { App } from './App.tsx'
@@ -22,7 +22,7 @@ config({ jitless: true })
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
   keepFocus()
   nameLists()
-  steadyPresses()
+  ignorePressesOnMovingRows()
   const asked = [firstSession]
   async function getSession() {
     const session = await (asked.pop() ?? window.kivo.auth.getSession())

@@ -13,7 +13,7 @@ import {
 
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 import { cx } from '#ui/cx.ts'
-import { AIM_MS } from '#ui/steadyPresses.ts'
+import { SETTLE_MS } from '#ui/list/movingRows.ts'
 
 import { DoneBox } from './Done.tsx'
 import { SpineDoneContext, useDonePhase } from './spineDone.ts'
@@ -167,7 +167,7 @@ function focusUnpressed(next: HTMLElement): void {
     if (event.key === 'Enter' || event.key === ' ') event.preventDefault()
   }
   next.addEventListener('keydown', ignore)
-  setTimeout(() => next.removeEventListener('keydown', ignore), AIM_MS)
+  setTimeout(() => next.removeEventListener('keydown', ignore), SETTLE_MS)
   next.focus()
 }
 
