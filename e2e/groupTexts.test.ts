@@ -25,10 +25,10 @@ async function withComposer() {
   const { world } = service
   messagingSettingsOf(world, 'willow').quiet_hours.enabled = false
   // Late in the day: whoever was seen earlier isn't texted.
-  const bookIn = (days: number, client: number, name = `Client ${client}`) =>
+  const bookIn = (days: number, client: number) =>
     book(world, FRONT, new Date(new Date(Date.now() + days * DAY_MS).setHours(23, 55 + client)).toISOString(), {
       from_number: numberOf(client),
-      name,
+      name: `Client ${client}`,
     })
   bookIn(0, 0)
   for (const client of [1, 2, 3]) bookIn(1, client)
@@ -55,10 +55,6 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
   expect(await accessibilityFaults(page)).toEqual([])
 
   bookIn(1, 4)
-  // A visit that stands anyway makes up for none that is cancelled after it.
-  bookIn(0, 1)
-  // Nor does a later one that may be a brother's.
-  bookIn(2, 2, 'Client 2 or Client 5')
   await button(page, 'Send to 3 people').click()
   await page.getByText('More people would get this than were counted.').waitFor()
   expect(groupTexts(world)).toEqual([])
@@ -72,9 +68,10 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
   await page.getByText(/^Finished .* · from Front desk$/).waitFor()
   expect(groupTexts(world).map(({ status }) => status)).toEqual(['done', 'cancelled'])
   expect([sentTexts(world).length, appointments(world).filter(({ status }) => status === 'booked').length]).toEqual([
-    4, 3,
+    4, 1,
   ])
-  await vi.waitFor(async () => expect(await page.getByText('Needs a new time').count()).toBe(4), soon)
+  const cancelled = page.getByRole('list', { name: 'Cancelled appointments' }).getByRole('listitem')
+  await vi.waitFor(async () => expect(await cancelled.count()).toBe(4), soon)
 
   textFromClient(world, FRONT, { from: numberOf(2), body: 'Thanks for telling me' })
   const reply = page

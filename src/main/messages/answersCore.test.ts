@@ -222,21 +222,17 @@ test('a group text from elsewhere contacts nobody', async () => {
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
   const { answers, text, call } = practice()
-  const reached = async (about?: string[]) =>
-    ((await answers.lastContactAt(['(503) 555-0142'], 0, about))['(503) 555-0142'] ?? 0) - NOON
+  const reached = async () => ((await answers.lastContactAt(['(503) 555-0142'], 0))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
   call(ANA, 2, 'answered', 20)
   expect(await reached()).toBe(-NOON)
   text(ANA, 3)
   expect(await reached()).toBe(3)
-  expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(-NOON)
   call(ANA, 4, 'answered', 300)
   expect(await reached()).toBe(4)
-  text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
-  expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(5)
 })
 
-test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {
+test('whom a text didn’t reach stays listed until somebody sends it again, or marks it done', async () => {
   const { answers, releasedLines, text, call } = practice()
   const [CLEO, DEV] = ['+15035550143', '+15035550144']
   const closed = (name: string, hour: number) =>
@@ -255,11 +251,12 @@ test('whom a text didn’t reach stays listed until somebody has reached them, w
     text(phone, 30_000, { body: closed(phone, 9).replace('tomorrow', 'on Friday'), status })
   expect(await phones()).toEqual([[BEN, CLEO], [DEV], [BEN]])
   answers.markTextsDone((await answers.unreachedByTexts()).at(-1)?.ids ?? [])
+  // What they talked about may have been something else.
   call(CLEO, MINUTE, 'answered', 300)
   text(DEV, MINUTE, { body: 'Your form is ready.', status: 'scheduled' })
-  expect(await phones()).toEqual([[BEN]])
+  expect(await phones()).toEqual([[BEN, CLEO]])
   releasedLines.push('l')
-  expect(await phones()).toEqual([[BEN], [DEV]])
+  expect(await phones()).toEqual([[BEN, CLEO], [DEV]])
   answers.markTextsDone((await answers.unreachedByTexts()).flatMap(({ ids }) => ids))
   expect(await phones()).toEqual([])
 })

@@ -21,9 +21,6 @@ import type { AnswersStore, ClientText } from './answersStore.ts'
 /** Nobody reads a text and writes an answer to it faster: the two crossed. */
 const READING_MS = 10_000
 
-/** The service puts each client's name, day and hour into a group text, so its copies differ in some words. */
-const SHARED_WORDS = 0.5
-
 export interface AnswersDeps {
   store: AnswersStore
   replies: RepliesStore
@@ -37,13 +34,6 @@ export interface AnswersDeps {
   /** What was scheduled from them doesn't go out. */
   releasedLines: () => string[]
   now: () => number
-}
-
-function areAlike(one: string, other: string): boolean {
-  const [words, others] = [fold(one).split(/\s+/), fold(other).split(/\s+/)]
-  const shared =
-    words.filter((word) => others.includes(word)).length + others.filter((word) => words.includes(word)).length
-  return shared >= SHARED_WORDS * (words.length + others.length)
 }
 
 /** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
@@ -120,38 +110,26 @@ export function createAnswers(deps: AnswersDeps) {
   }
 
   /**
-   * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
-   * `about`, only texts like one of those count. A talk on a shared phone may have been with somebody else.
+   * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. A talk on a
+   * shared phone may have been with somebody else.
    */
-  async function lastContactAt(
-    phones: readonly string[],
-    earliest: number,
-    about?: readonly string[],
-  ): Promise<Record<string, number>> {
+  async function lastContactAt(phones: readonly string[], earliest: number): Promise<Record<string, number>> {
     const since = await followUps()
+    const talkedAt = (phone: string) =>
+      since(phone, earliest).calls.find((call) => endOf('callback', call.lineId, [call]))?.at ?? 0
     const times: Record<string, number> = {}
-    for (const phone of phones)
-      times[phone] = Math.max(talkedAt(since, phone, earliest), await writtenAt(phone, earliest, about))
+    for (const phone of phones) times[phone] = Math.max(talkedAt(phone), await writtenAt(phone, earliest))
     return times
   }
-
-  const talkedAt = (since: FollowUpsOf, phone: string, earliest: number): number =>
-    since(phone, earliest).calls.find((call) => endOf('unreached', call.lineId, [call]))?.at ?? 0
 
   const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
 
   /** The same for texts alone. */
-  async function writtenAt(phone: string, earliest: number, about?: readonly string[]): Promise<number> {
-    const texts = conversationsWith(phone)
+  const writtenAt = async (phone: string, earliest: number): Promise<number> =>
+    conversationsWith(phone)
       .flatMap((id) => store.writtenTo(id, earliest))
       .toSorted((one, other) => other.at - one.at)
-    for (const text of texts) {
-      const body = about && (await open(text.body_enc))
-      const isAbout = body === undefined || about?.some((words) => areAlike(words, body))
-      if (isAbout && !replies.isGroupText(text)) return text.at
-    }
-    return 0
-  }
+      .find((text) => !replies.isGroupText(text))?.at ?? 0
 
   /**
    * Whoever sends the same words again, from whichever line, knows that they didn't arrive. Other words leave the client
@@ -163,32 +141,28 @@ export function createAnswers(deps: AnswersDeps) {
     return false
   }
 
-  /**
-   * Whom texts didn't reach, until somebody has talked with them or sent the same again. The texts of a group text stay
-   * together.
-   */
+  /** Whom texts didn't reach, until somebody has sent the same again. The texts of a group text stay together. */
   async function unreachedByTexts(): Promise<UnreachedByText[]> {
     const unreached: UnreachedByText[] = []
-    const groups: Required<UnreachedByText>[] = []
-    const since = await followUps()
+    const groups: { text: UnreachedByText; lastAt: number }[] = []
     for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS, deps.releasedLines())) {
       const { id, line_id, at, phone } = text
       if (at < waitsSince('unreached', now(), knownSince(line_id))) continue
-      if (isNamedSender(phone) || emergencyCodeOf(phone) || talkedAt(since, phone, at) > at) continue
+      if (isNamedSender(phone) || emergencyCodeOf(phone)) continue
       const body = await open(text.body_enc)
       if (await isSentAgain(text, body)) continue
       const isOfGroup = replies.isGroupText(text)
       const group =
-        isOfGroup && groups.findLast((one) => one.line_id === line_id && at - (one.times.at(-1) ?? 0) < GROUP_TEXT_MS)
+        isOfGroup && groups.findLast((one) => one.text.line_id === line_id && at - one.lastAt < GROUP_TEXT_MS)
       if (group) {
-        group.ids.push(id)
-        group.phones.push(phone)
-        group.times.push(at)
+        group.text.ids.push(id)
+        group.text.phones.push(phone)
+        group.lastAt = at
         continue
       }
-      const one = { ids: [id], line_id, body, created_at: at, phones: [phone], times: [at] }
+      const one = { ids: [id], line_id, body, created_at: at, phones: [phone] }
       unreached.push(one)
-      if (isOfGroup) groups.push(one)
+      if (isOfGroup) groups.push({ text: one, lastAt: at })
     }
     return unreached
   }

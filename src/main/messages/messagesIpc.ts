@@ -59,9 +59,8 @@ export const messageHandlers: HandlersOf<{
       messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds, isReply),
   ),
   MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
-  MESSAGES_LAST_CONTACT_AT: checked(
-    z.strictObject({ phones: several, since: z.number(), about: several.optional() }),
-    ({ phones, since, about }) => messagesService.lastContactAt(phones, since, about),
+  MESSAGES_LAST_CONTACT_AT: checked(z.strictObject({ phones: several, since: z.number() }), ({ phones, since }) =>
+    messagesService.lastContactAt(phones, since),
   ),
   MESSAGES_STILL_OPEN: () => messagesService.stillOpenTexts(),
   MESSAGES_UNREACHED: () => messagesService.unreachedByTexts(),

@@ -1,22 +1,12 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
-/**
- * When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't
- * known. With `about`, only texts like one of those count.
- */
-export function useLastContact(phones: readonly string[], since = 0, { about }: { about?: readonly string[] } = {}) {
-  const { data, loading } = useLoad({
-    key: ['messages', 'lastContactAt', since, about, ...phones],
-    load: () => window.kivo.messages.lastContactAt([...phones], since, about && [...about]),
-    enabled: phones.length > 0,
-    // Each time is looked up by its own number.
-    keepPrevious: true,
+/** When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't known. */
+export function useLastContact(phone: string | null, since: number): number {
+  const { data } = useLoad({
+    key: ['messages', 'lastContactAt', since, phone],
+    load: () => window.kivo.messages.lastContactAt(phone ? [phone] : [], since),
+    enabled: phone !== null,
     live: { signals: ['sms', 'calls', 'people'], pollMs: false },
   })
-  return {
-    lastContactAt: (phone: string | null): number => (phone && data?.[phone]) || 0,
-    /** Whether `lastContactAt` knows of the number. */
-    knows: (phone: string): boolean => data?.[phone] !== undefined,
-    loading,
-  }
+  return (phone && data?.[phone]) || 0
 }

@@ -125,7 +125,6 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
     allItems: items,
     zone,
     calendar: calendars.find(({ id }) => id === filter),
-    calendars,
     onStartSelecting: () => select(null),
   })
 

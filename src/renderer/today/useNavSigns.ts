@@ -18,10 +18,13 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const inquiries = useInquiries().forms.length
   const openings = useWaitlistOpenings(useNow().getTime()).rows.length
   const lost = useLostNumbers(shell.admin).length
-  const { groups, paused } = useUnreached(shell)
+  const { refused, absences, paused } = useUnreached(shell)
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount + lost + inquiries + openings + groups.length + paused.length, calls },
+    counts: {
+      dashboard: all + closedCount + lost + inquiries + openings + refused.length + absences.length + paused.length,
+      calls,
+    },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }

@@ -1,12 +1,7 @@
-import { apptLabel, dayOf, timeLabel, zoneName } from '#shared/time/day.ts'
-import { groupBy } from '#shared/values/groupBy.ts'
+import { apptLabel, timeLabel, zoneName } from '#shared/time/day.ts'
 
-// What everything that writes to clients has to know: whether it may, whom it doesn't reach, and which hour they read.
+// What everything that writes to clients has to know: whether it may, and which hour they read.
 import { CHANNEL_PREF_HINT, type ChannelPref } from './contactPayments.ts'
-import { phoneKey } from './phone.ts'
-
-/** One of a couple or of a child's parents cancels, or gets a text, and the other would come in vain. */
-export const TELL_OTHERS = 'If anybody else was to come, make sure that they know.'
 
 /** An invite only leads to a secure chat. */
 type Way = 'text' | 'email' | 'invite' | 'emailedInvite'
@@ -44,35 +39,6 @@ export function permitFor(way: Way, { pref, optedOut, blocked, givenUp }: ReachF
   return WISHES_AGAINST[way].includes(pref)
     ? { may: 'ask', reason: CHANNEL_PREF_HINT[pref] }
     : { may: 'yes', reason: null }
-}
-
-interface Visit {
-  clientPhone: string | null
-  start: number
-  /** The number with which it was booked. */
-  gaveUp?: { phone: string }
-}
-
-/**
- * Who has to hear of it otherwise when each phone gets one text that names one visit: those whom it doesn't go to, and those of
- * a phone with several, unless all read alike. `body` may name the hour, the day in the practice's `zone`, or neither.
- */
-export function untoldBy<Item extends Visit>(
-  visits: readonly Item[],
-  getsText: (visit: Item) => boolean,
-  body: string | null,
-  zone: string | null,
-) {
-  const saidOf = ({ start }: Item) =>
-    body?.includes('{time}') ? start : body?.includes('{date}') && dayOf(start, zone ?? undefined)
-  // The text may also name the visit of somebody who has left the family’s phone.
-  const named = visits.filter((visit) => visit.gaveUp ?? getsText(visit))
-  const byPhone = groupBy(named, ({ gaveUp, clientPhone }) => phoneKey(gaveUp?.phone ?? clientPhone))
-  const unlike = [...byPhone.values()].filter((ofPhone) => new Set(ofPhone.map(saidOf)).size > 1)
-  return {
-    missed: visits.filter((visit) => !getsText(visit)),
-    sharing: unlike.map((ofPhone) => ofPhone.filter(getsText)).filter((ofPhone) => ofPhone.length > 0),
-  }
 }
 
 /**

@@ -85,15 +85,10 @@ export const messages = {
     mime,
     filename,
   })).gives<string>(),
-  /**
-   * By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. With `about`,
-   * only texts like one of those count.
-   */
-  lastContactAt: call('MESSAGES_LAST_CONTACT_AT', (phones: string[], since: number = 0, about?: string[]) => ({
-    phones,
-    since,
-    about,
-  })).gives<Record<string, number>>(),
+  /** By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. */
+  lastContactAt: call('MESSAGES_LAST_CONTACT_AT', (phones: string[], since: number = 0) => ({ phones, since })).gives<
+    Record<string, number>
+  >(),
   /** What somebody has read here, and nobody answered. Oldest first. */
   stillOpen: call('MESSAGES_STILL_OPEN').gives<OpenedText[]>(),
   /** Oldest first. */

@@ -150,8 +150,6 @@ export interface UnreachedByText {
   body: string
   created_at: number
   phones: string[]
-  /** When each of these phones was texted, if that wasn't at `created_at`. */
-  times?: number[]
 }
 
 /** A client's text that somebody has read, and nobody answered. A photo may come without words. */

@@ -25,7 +25,7 @@ const RULES = {
   /** Replied "Cancel", and may have meant a visit. */
   cancel: { endedBy: ['done', 'talk'], days: 14 },
   /** Didn't get what the practice wrote, or wrote something that can't be read here yet. */
-  unreached: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
+  unreached: { endedBy: ['done'], days: WAITING_DAYS },
   /** Left a voicemail. */
   voicemail: { endedBy: ['done', 'talk', 'reply', 'opened'], days: WAITING_DAYS, needsSameLine: true },
   /** Wrote a text or in a secure chat. */

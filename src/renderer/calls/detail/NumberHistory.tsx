@@ -63,7 +63,7 @@ async function readAppointments(phone: string, lines: readonly LineRecord[]) {
   const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   return rows
     .filter(({ status, start }) => isLive(status) && start >= now)
-    .filter(({ clientPhone, gaveUp }) => samePhone(clientPhone, phone) || samePhone(gaveUp?.phone, phone))
+    .filter(({ clientPhone, gaveUp }) => samePhone(clientPhone, phone) || samePhone(gaveUp, phone))
     .map(({ id, start, createdAt, clientName }) => ({
       id,
       at: start,

@@ -172,141 +172,58 @@ const visit = (id: string, caller_name: string, caller_number: string | null, mo
     ...more,
   }) as unknown as LineAppointment
 
-const list = async (name: RegExp) =>
+const list = async (name: string) =>
   [...(await screen.findByRole('list', { name })).children].map(({ textContent }) => textContent)
 
-test('everybody who is booked that day and doesn’t get the text, or reads another hour, is named to be called', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 2, 4, 12, 0), toFake: ['Date'] })
-  const booking = { hold_id: 'page', slot_start: '2026-03-05T13:00:00Z', slot_end: '2026-03-05T14:00:00Z' }
-  playKivo({
-    bulkTexts: {
-      preview: async () => ({
-        ok: true,
-        ...PREVIEW,
-        cancel_allowed: true,
-        skipped: { opted_out: 2, no_number: 1 } as never,
-        quiet_now: true,
-        next_allowed_at: '2026-03-05T09:15:00Z',
-      }),
+test('of eight clients of a closed day, those who get no text are named before and after it goes out', async () => {
+  const visits = Array.from({ length: 8 }, (_, index) => visit(`${index}`, `Client ${index}`, `+1503555014${index}`))
+  Object.assign(visits[2] ?? {}, { caller_number: null })
+  const { onSent } = await openComposer(
+    {},
+    {
+      lines: {
+        getScheduling: async () => ({ data: null, enabled: false, notify_line_id: null }),
+        getSchedulingAppointments: async () => visits,
+        checkRecipients: async () => ({ opted_out: ['+15035550145'], blocked: [] }),
+      },
+      schedule: { formsBookings: async () => [] },
+      lineControls: { all: async () => [] },
+      users: { list: async () => [] },
+      people: { pastOwners: async () => [], channelPrefs: async () => ({}) },
+      conversations: { listAll: async () => [] },
+      // A carrier refuses a third one.
+      messages: {
+        unreachedByTexts: async () => [
+          { ids: ['7'], line_id: LINE.id, body: '', created_at: Date.now(), phones: ['+15035550147'] },
+        ],
+      },
     },
-    lines: {
-      getScheduling: async () => ({ form_id: 'form', data: { timezone: 'UTC' }, enabled: true, notify_line_id: null }),
-      getSchedulingAppointments: async () => [
-        visit('1', 'Ana', '+15035550101'),
-        visit('2', 'Ben', '+15035550102'),
-        visit('3', 'Cleo', null),
-        visit('4', 'Dev', '+15035550104'),
-        visit('5', 'Eva', '+15035550102', { status: 'cancelled' }),
-        visit('6', 'Ana’s daughter', '+15035550101', { starts_at: '2026-03-05T10:30:00Z' }),
-        visit('7', 'Gus', '+15035550107', { created_at: '2026-03-01T10:00:00Z' }),
-        visit('8', 'Ida', '+15035550109', { starts_at: '2026-02-05T10:00:00Z', created_at: '2026-02-01T10:00:00Z' }),
-      ],
-      checkRecipients: async () => ({ opted_out: ['+15035550102'], blocked: [] }),
-    },
-    schedule: {
-      formsBookings: async () => [
-        { ...booking, status: 'confirmed', client_name: 'Finn', client_phone: '+15035550106' } as never,
-      ],
-    },
-    people: {
-      channelPrefs: async () => ({ '+15035550104': 'secure_only' }),
-      pastOwners: async () => [
-        {
-          phone: '+15035550107',
-          until: Date.parse('2026-03-02T10:00:00Z'),
-          personId: 'gus',
-          name: 'Gus',
-          phoneNow: '+15035550108',
-          shared: false,
-        },
-        // Ida's contact was deleted, and somebody else has her number.
-        {
-          phone: '+15035550109',
-          until: Date.parse('2026-03-02T10:00:00Z'),
-          personId: 'before:hal',
-          name: '',
-          phoneNow: '+15035550109',
-          shared: false,
-        },
-      ],
-    },
-    contacts: { batchLookupNames: async () => ({}) },
-    users: { list: async () => [{ user_id: 'ben', email: 'ben@example.com', role: 'scheduler' }] },
-    settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) as never },
-  })
-  openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', ...CLOSED } })
-  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-    wrapper: KivoThemeProvider,
-  })
-  expect(await list(/don’t get this text/)).toEqual([
-    'Ben · Thu Mar 5, 10:00 am · (503) 555-0102',
-    'Cleo · Thu Mar 5, 10:00 am · no phone number',
-    'Dev · Thu Mar 5, 10:00 am · (503) 555-0104',
-    'Gus · Thu Mar 5, 10:00 am · (503) 555-0108',
-    'Finn · Thu Mar 5, 1:00 pm · (503) 555-0106',
+  )
+  vi.useRealTimers()
+  const named = [expect.stringMatching(/^Client 2 .* no phone number$/), expect.stringMatching(/^Client 5 .*Call$/)]
+  expect(await list('Call them')).toEqual(named)
+  fireEvent.click(screen.getByRole('button', { name: 'Send to 3 people' }))
+  await screen.findByRole('button', { name: 'Undo' })
+  cleanup()
+
+  for (const one of visits) Object.assign(one, { status: 'cancelled' })
+  expect(onSent).not.toHaveBeenCalled()
+  const rest = { status: 'done', audience: null, failure_reasons: {}, skipped_reasons: {}, cancel: { requested: true } }
+  const item = { ...groupText(5), ...rest, line_id: LINE.id } as BulkText
+  const props = { item, lines: [LINE], replyRows: [], onOpenConversation() {}, onChanged() {}, onClose() {} }
+  render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
+  const cancelled = await list('Cancelled appointments')
+  expect(cancelled).toHaveLength(8)
+  expect(cancelled.filter((row) => /(Call|no phone number)$/.test(row))).toEqual([
+    ...named,
+    expect.stringMatching(/^Client 7 .*Call$/),
   ])
-  expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
-  // The front desk makes the calls, and may not see group texts.
-  screen.getByText(/tell whoever is to call them/)
-  expect(await list(/Tell them the other/)).toEqual([
-    'Ana (Thu Mar 5, 10:00 am) and Ana’s daughter (Thu Mar 5, 10:30 am) · (503) 555-0101',
-  ])
-  fireEvent.click(screen.getByRole('radio', { name: /^Cancel/ }))
-  expect(await list(/Cancel them in Schedule/)).toEqual(['Finn · Thu Mar 5, 1:00 pm · (503) 555-0106'])
-
-  // In quiet hours, whoever has a new room reads it as late.
-  cleanup()
-  openGroupText({ moment: 'session_update', audience: { kind: 'appointment_ids', ids: ['1'], ...CLOSED } })
-  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-    wrapper: KivoThemeProvider,
-  })
-  expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
-
-  // The practice's own words may thank them for coming.
-  cleanup()
-  openGroupText({ moment: 'other', audience: { kind: 'appointments', ...CLOSED } })
-  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-    wrapper: KivoThemeProvider,
-  })
-  await list(/don’t get this text/)
-  await screen.findByText(/will get this text/)
-  expect(screen.queryByRole('list', { name: /too late/ })).toBeNull()
-
-  // News for everybody goes to the number that they booked with, too.
-  cleanup()
-  openGroupText({ moment: 'practice_update', audience: { kind: 'active_clients', months: 12 } })
-  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-    wrapper: KivoThemeProvider,
-  })
-  const missed = await list(/don’t get this text/)
-  expect(missed).toContain('Gus · (503) 555-0108')
-  expect(missed).not.toContain('Ida · (503) 555-0109')
 })
 
 test('where nobody can tell whom the text leaves out, it says so', async () => {
   await openComposer({}, { lines: { getSchedulingAppointments: async () => Promise.reject(new Error('UNKNOWN')) } })
   expect(document.body.textContent).toContain('Some calendars couldn’t be read.')
 })
-
-test.each([11_000, 1000])(
-  'a group text keeps whom it leaves out, or that they aren’t known, if somebody leaves %s ms after sending it, and names nobody once it is undone',
-  async (ms) => {
-    const late = () => new Promise<never>((_done, fail) => setTimeout(() => fail(new Error('UNKNOWN')), 3000))
-    await openComposer({}, { lines: { getSchedulingAppointments: late } })
-    await press('Send to 3 people')
-    await wait(ms)
-    cleanup()
-
-    const rest = { audience: null, failure_reasons: {}, skipped_reasons: {}, cancel: { requested: true } }
-    for (const status of ['done', 'cancelled'] as const) {
-      const item = { ...groupText(), ...rest, status } as BulkText
-      const props = { item, lines: [LINE], replyRows: [], onOpenConversation() {}, onChanged() {}, onClose() {} }
-      const { container, unmount } = render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
-      expect(container.textContent.includes('Some calendars couldn’t be read.')).toBe(status === 'done')
-      unmount()
-    }
-  },
-)
 
 /** On the calendar of both clinicians, and on one of Dana's own. */
 function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string, isListed = true): void {
@@ -339,32 +256,16 @@ function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string
   })
 }
 
-test.each([true, false])(
-  'when a clinician is out, whoever may be on their way is named, a family with another visit at that hour, and visits that may be theirs (team is listed: %s)',
-  async (isListed) => {
-    vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
-    const visits: Record<string, LineAppointment[]> = {
-      l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
-      danas: [
-        visit('3', 'Cleo', '+15035550103'),
-        visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
-        visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
-        visit('6', 'Ana’s brother', '+15035550101', { clinician_sub: 'dana' }),
-      ],
-    }
-    playVisits(visits, undefined, isListed)
-    openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
-    const lines = [LINE, { ...LINE, id: 'danas' }]
-    render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-      wrapper: KivoThemeProvider,
-    })
-    expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
-    // His visit stands, though the text to their phone names its hour.
-    expect(await list(/Tell them the other/)).toEqual([expect.stringMatching(/^Ana .* and Ana’s brother /)])
-    const perhaps = isListed ? [/^Ben · /, /^Eli · /] : [/^Ben · /]
-    expect(await list(/names no clinician/)).toEqual(perhaps.map((row) => expect.stringMatching(row)))
-  },
-)
+test('a visit that names nobody, on a calendar that several clinicians share, is asked about', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-04T09:15:00Z'), toFake: ['Date'] })
+  playVisits({ l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')] })
+  openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  expect(await list('Ask whom they see')).toEqual([expect.stringMatching(/^Ben · .* · Front desk · /)])
+  expect(screen.queryByRole('list', { name: 'Call them' })).toBeNull()
+})
 
 test('when a clinician is out, those whom the practice booked on their own calendar get the text, too', async () => {
   vi.useFakeTimers({ now: Date.parse('2026-03-04T09:15:00Z'), toFake: ['Date'] })
@@ -396,20 +297,6 @@ test('when a clinician is out, those whom the practice booked on their own calen
   fireEvent.click(await screen.findByRole('radio', { name: /^Cancel these 2/ }))
   const closes = await screen.findByRole<HTMLInputElement>('checkbox', { name: /^Close the calendar of/ })
   expect(closes.checked).toBe(true)
-})
-
-test('for a clinician who is out on a day abroad, nobody is named whom they see on other days there', async () => {
-  const at = (starts_at: string) => ({ starts_at, ends_at: starts_at, clinician_sub: 'elena' })
-  vi.useFakeTimers({ now: Date.parse('2026-03-04T09:00:00Z'), toFake: ['Date'] })
-  // At the practice, both are on March 5.
-  const l1 = [visit('1', 'Ana', null, at('2026-03-04T12:00:00Z')), visit('2', 'Ben', null, at('2026-03-05T09:00:00Z'))]
-  playVisits({ l1 }, 'Pacific/Kiritimati')
-  const concerned = { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } as const
-  openGroupText({ moment: 'clinician_out', audience: { kind: 'appointment_ids', ids: ['2'], ...CLOSED }, concerned })
-  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-    wrapper: KivoThemeProvider,
-  })
-  expect(await list(/don’t get this text/)).toEqual([expect.stringMatching(/^Ben · /)])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import './groupDetail.css'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import type { KnownLine } from '#shared/lines/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines/lines.ts'
 import type { BulkStatus, BulkText } from '#shared/messages/bulkTexts.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
 import { formatCount, peopleCount, plural } from '#shared/values/words.ts'
@@ -11,7 +11,6 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { hasStarted } from './composer/useGroupSend.ts'
 import { GroupHint, GroupMessage, GroupPane, GroupSection } from './GroupPane.tsx'
 import {
   at,
@@ -25,11 +24,10 @@ import {
   reachedCount,
   skippedReasonText,
 } from './groupTextWords.ts'
-import { useUntoldOf } from './untold.ts'
-import { StayingPeople, UntoldPeople } from './UntoldPeople.tsx'
-import { useCancelledVisits } from './useCancelledVisits.ts'
+import { useFoundVisits } from './useFoundVisits.ts'
 import { useGroupTextDetail } from './useGroupTextDetail.ts'
 import { isUnderWay } from './useGroupTexts.ts'
+import { VisitRows } from './VisitRows.tsx'
 
 const STATUS_TONE: Record<BulkStatus, StatusTone> = {
   draft: 'muted',
@@ -144,7 +142,8 @@ function Replies({ item, replyRows: rows, onOpenConversation }: GroupTextDetailP
 
 function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'lines'>) {
   const { cancel, status, send_at, cancelled_appointments: cancelled } = item
-  const { data: visits } = useCancelledVisits(item, lines)
+  const current = currentLines(lines)
+  const found = useFoundVisits(item, current)
   const startsAt = status === 'scheduled' && at(send_at)
   return (
     <>
@@ -162,19 +161,28 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
           Schedule.
         </Banner>
       )}
-      {cancelled.count > 0 && (
-        <GroupSection label="Cancelled appointments">
-          {cancelled.items.length > 0 ? (
-            <Rows
-              rows={
-                visits?.map(({ client, standing }) => [client, standing]) ??
-                cancelled.items.map(({ client_name, starts_at }) => [client_name ?? 'Client', at(starts_at)])
-              }
-            />
-          ) : (
-            <GroupHint>{plural(cancelled.count, 'appointment was', 'appointments were')} cancelled.</GroupHint>
-          )}
-        </GroupSection>
+      {found ? (
+        <>
+          <VisitRows
+            label="Cancelled appointments"
+            visits={found.cancelled}
+            isToCall={found.isToCall}
+            lines={current}
+          />
+          <VisitRows label="Still booked" visits={found.booked} isToCall={found.isToCall} lines={current} />
+        </>
+      ) : (
+        cancelled.count > 0 && (
+          <GroupSection label="Cancelled appointments">
+            {cancelled.items.length > 0 ? (
+              <Rows
+                rows={cancelled.items.map(({ client_name, starts_at }) => [client_name ?? 'Client', at(starts_at)])}
+              />
+            ) : (
+              <GroupHint>{plural(cancelled.count, 'appointment was', 'appointments were')} cancelled.</GroupHint>
+            )}
+          </GroupSection>
+        )
       )}
     </>
   )
@@ -183,13 +191,10 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
 export function GroupTextDetail(props: GroupTextDetailProps) {
   const { item, lines, onChanged, onClose } = props
   const { busy, cancel, resume } = useGroupTextDetail(item, onChanged)
-  const untold = useUntoldOf(item.id)
   const zone = usePracticeZone()
   const now = useNow().getTime()
   const { status, counts } = item
   const line = lines.find(({ id }) => id === item.line_id)
-  // Then the visits are as they were, and nobody has to hear of it.
-  const isUndone = status === 'cancelled' && !hasStarted(item)
 
   const actions = (isUnderWay(item) || status === 'paused') && (
     <>
@@ -238,8 +243,6 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
         textOf={(reason) => item.failure_messages[reason] ?? 'The text couldn’t be sent.'}
       />
       <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
-      {!isUndone && item.cancel.requested && <StayingPeople {...untold} />}
-      {!isUndone && <UntoldPeople {...untold} />}
       {counts.sent > 0 && (
         <GroupHint>Each text went to one person alone. Replies land in each person’s conversation.</GroupHint>
       )}

@@ -61,6 +61,9 @@ function waitingText({ waiting_reason, waiting_until }: BulkText): string | null
   return waiting_reason === 'rate_limited' ? 'Pausing briefly to stay under the texting limit.' : null
 }
 
+export const hasStarted = ({ counts, cancelled_appointments }: BulkText): boolean =>
+  counts.sent + counts.failed + cancelled_appointments.count > 0
+
 export function groupStatusLine(item: BulkText): string {
   const { sent } = item.counts
   switch (item.status) {

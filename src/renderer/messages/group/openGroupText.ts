@@ -10,8 +10,6 @@ export interface GroupTextPrefill {
   moment?: GroupMoment
   /** Null when the caller found nobody. */
   audience?: BulkTextAudience | null
-  /** Everybody who has to hear of it, where a group text can't go to all of them. */
-  concerned?: BulkTextAudience
   row?: AudienceKind
   body?: string
   /** Shown in place of the row's hint. */

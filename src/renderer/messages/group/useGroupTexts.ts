@@ -6,22 +6,22 @@ import type { BulkText } from '#shared/messages/bulkTexts.ts'
 /** How often a group text is read again while it is under way. */
 export const GROUP_POLL_MS = 8000
 
-const QUERY = { key: ['messages', 'groupTexts'] as const, load: () => window.kivo.bulkTexts.list() }
+export const GROUP_TEXTS = { key: ['messages', 'groupTexts'] as const, load: () => window.kivo.bulkTexts.list() }
 const NONE: BulkText[] = []
 
 export const isUnderWay = ({ status }: BulkText) => status === 'scheduled' || status === 'sending'
 
-export const reloadGroupTexts = () => reloadQueries(QUERY.key)
+export const reloadGroupTexts = () => reloadQueries(GROUP_TEXTS.key)
 
 /** Null until the server has answered. A failed read is no answer, so it is asked again. */
 export function useBulkAvailable(): boolean | null {
-  const { data, reload } = useLoad({ ...QUERY, freshMs: Infinity })
+  const { data, reload } = useLoad({ ...GROUP_TEXTS, freshMs: Infinity })
   useLiveRefresh(reload, {}, data === undefined)
   return data?.available ?? null
 }
 
 export function useGroupTexts(showing: boolean) {
-  const { data, failed, stale, reload, set } = useLoad({ ...QUERY, enabled: showing })
+  const { data, failed, stale, reload, set } = useLoad({ ...GROUP_TEXTS, enabled: showing })
   const groupTexts = data ? (data.available ? data.items : NONE) : null
   useLiveRefresh(
     reload,

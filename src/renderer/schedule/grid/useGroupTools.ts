@@ -14,7 +14,8 @@ import {
   type PickMoment,
 } from '#renderer/schedule/model/prefills.ts'
 import { dayNumber, dayShort } from '#renderer/schedule/model/scheduleWords.ts'
-import { clinicianOptions } from '#shared/clients/contacts.ts'
+import { worksAlone } from '#shared/clients/contacts.ts'
+import { useToast } from '#ui/useToast.ts'
 
 const NONE: ReadonlySet<string> = new Set()
 
@@ -28,22 +29,12 @@ interface Shown {
   zone: string | null
   /** The line calendar that the filter names. */
   calendar: Calendar | undefined
-  calendars: readonly Calendar[]
   onStartSelecting: () => void
 }
 
 /** The ways to text several booked clients at once. A tool that doesn't apply is null. */
-export function useGroupTools({
-  view,
-  days,
-  today,
-  items,
-  allItems,
-  zone,
-  calendar,
-  calendars,
-  onStartSelecting,
-}: Shown) {
+export function useGroupTools({ view, days, today, items, allItems, zone, calendar, onStartSelecting }: Shown) {
+  const toast = useToast()
   const available = useBulkAvailable() === true
   const { data: users = [] } = usePracticeUsers(available)
   // Null outside selection mode.
@@ -54,7 +45,10 @@ export function useGroupTools({
 
   function textPicked(moment: PickMoment) {
     setPicked(null)
-    openGroupText(selectedPrefill(pickedItems, moment, zone))
+    const { prefill, leftOut } = selectedPrefill(pickedItems, moment, zone)
+    const [are, those] = leftOut === 1 ? ['isn’t', 'them'] : ['aren’t', 'those']
+    if (leftOut > 0) toast.info(`${leftOut} booked on a booking page ${are} included. Text ${those} one by one.`)
+    openGroupText(prefill)
   }
 
   function startSelecting() {
@@ -67,8 +61,7 @@ export function useGroupTools({
       available && calendar && day
         ? {
             label: day === today ? 'Out today' : `Out ${dayShort(day)} ${dayNumber(day)}`,
-            run: () =>
-              openGroupText(clinicianOutPrefill(calendar, day, allItems, zone, calendars, clinicianOptions(users))),
+            run: () => openGroupText(clinicianOutPrefill(calendar, day, allItems, zone, worksAlone(users))),
           }
         : null,
     messageDay:

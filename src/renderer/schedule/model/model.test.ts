@@ -102,60 +102,23 @@ test.each([
   ['day', march(309), { title: 'Sunday', sub: 'January 3, 2027' }],
 ] as const)('the %s title %#', (view, anchor, words) => expect(spineTitle(view, anchor, NINE)).toEqual(words))
 
-test('group texts name one clinician only when that is certain, and leave out who can’t be meant', () => {
+test('group texts name a clinician only when that is certain, and count who can’t get one', () => {
   const visits = testVisits(
     ['ana', NINE, TEN, { clinician_sub: 'dana' }],
     ['gone', TEN, ELEVEN, { status: 'cancelled', clinician_sub: 'sam' }],
   )
   const day = { from: '2026-03-03', to: '2026-03-03' }
-  expect(clinicianOutPrefill(calendar(), NINE, visits, null).audience).toEqual({
-    kind: 'clinician_day',
-    clinician_sub: 'dana',
-    ...day,
+  const outOn = (...given: Parameters<typeof calendar>) =>
+    clinicianOutPrefill(calendar(...given), NINE, visits, null).audience
+  expect(outOn()).toEqual({ kind: 'clinician_day', clinician_sub: 'dana', ...day })
+  expect(outOn({ clinician_subs: ['dana', 'sam'] })).toEqual({ kind: 'clinician_day', clinician_sub: '', ...day })
+  expect(clinicianOutPrefill(calendar(), NINE, visits, null, true)).toMatchObject({
+    moment: 'clinician_out',
+    audience: { kind: 'appointments', ...day },
   })
-  // On an empty day nothing tells who it is.
-  expect(clinicianOutPrefill(calendar(), NINE, [], null).audience).toEqual({
-    kind: 'clinician_day',
-    clinician_sub: '',
-    ...day,
-  })
-  const team = [{ id: 'dana', name: 'Dana Reyes' }]
-  expect(
-    clinicianOutPrefill(calendar({ clinician_subs: ['dana', 'sam'] }), NINE, visits, null, [], team),
-  ).toMatchObject({
-    audience: { kind: 'appointment_ids', ids: ['ana'], ...day },
-    people: [{ detail: '9:00 am · with Dana Reyes' }],
-  })
-  const byHand = testVisits(['ana', NINE, TEN, { clinician_sub: 'dana' }], ['ben', TEN, ELEVEN])
-  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, byHand, null).audience).toEqual({
-    kind: 'appointment_ids',
-    ids: ['ana', 'ben'],
-    ...day,
-  })
-  vi.setSystemTime(NINE + 1)
-  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, byHand, null).audience).toMatchObject({
-    ids: ['ben'],
-  })
-  vi.setSystemTime(march(2))
-  // Two calendars of one clinician, and a booking page, whose visits a group text can’t reach.
-  const [second, shared] = [
-    { ...calendar({ clinician_subs: ['dana'] }), id: 'second' },
-    { ...calendar({ clinician_subs: ['dana', 'sam'] }), id: 'shared' },
-  ]
-  const [ben, cleo] = testVisits(['ben', TEN, ELEVEN], ['cleo', TEN, ELEVEN]).map((visit, index) => ({
-    ...visit,
-    calendarId: [second, shared][index]?.id ?? '',
-  }))
-  const everybody = [...byHand.slice(0, 1), ...(ben && cleo ? [ben, cleo] : [])]
-  expect(
-    clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, everybody, null, [second, shared]),
-  ).toMatchObject({
-    audience: { ids: ['ana', 'ben'] },
-    concerned: { kind: 'clinician_day', clinician_sub: 'dana', ...day },
-  })
-  expect(selectedPrefill(bookings(['page', TEN]), 'running_late', null)).toMatchObject({
-    audience: null,
-    concerned: { kind: 'appointment_ids', ids: ['page'], ...day },
+  expect(selectedPrefill([...visits.slice(0, 1), ...bookings(['page', TEN])], 'running_late', null)).toMatchObject({
+    prefill: { audience: { ids: ['ana'] } },
+    leftOut: 1,
   })
 })
 

@@ -1,8 +1,6 @@
 // How the group-text composer opens for people on the schedule.
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
-import type { ClinicianOption } from '#shared/clients/contacts.ts'
-import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 import { dayOf, formatDate, timeInZone, timeLabel } from '#shared/time/day.ts'
 import { dots, plural } from '#shared/values/words.ts'
@@ -28,37 +26,15 @@ function theOnly(values: readonly (string | null | undefined)[]): string | undef
 const isPracticeDay = (items: readonly ScheduleItem[], day: number, zone: string | null): boolean =>
   !zone || items.every(({ start }) => (dayOf(start) === dayOf(day)) === (dayOf(start, zone) === dayOf(day)))
 
-/** A group text reaches only the appointments of lines' calendars. The composer names the others, so that they are called. */
-function chosen(
-  visits: readonly ScheduleItem[],
-  zone: string | null,
-  moment: GroupMoment,
-  clinicians: readonly ClinicianOption[] = [],
-) {
-  const withWhom = ({ clinicianSub }: ScheduleItem) => clinicians.find(({ id }) => id === clinicianSub)?.name
-  const isMeant = ({ start }: ScheduleItem) => !isAbsence(moment) || start > Date.now()
-  const appointments = visits.filter((visit) => visit.kind === 'appointment' && isMeant(visit))
+function chosen(visits: readonly ScheduleItem[], zone: string | null): Pick<GroupTextPrefill, 'audience' | 'people'> {
   // These days are closed for bookings with the visits, so they are the practice's.
   const days = visits.map(({ start }) => dayOf(start, zone ?? undefined)).sort()
   const [from, to] = [days[0], days.at(-1)]
-  const audienceOf = (items: readonly ScheduleItem[]): BulkTextAudience | null =>
-    items.length > 0 && from && to ? { kind: 'appointment_ids', ids: items.map(({ id }) => id), from, to } : null
-  const concerned = audienceOf(visits)
   return {
-    audience: audienceOf(appointments),
-    ...(concerned && { concerned }),
-    people: appointments.map((item) => ({
-      name: clientLabel(item),
-      detail: dots(timeInZone(item.start, zone), withWhom(item) && `with ${withWhom(item)}`),
-    })),
+    audience: from && to ? { kind: 'appointment_ids', ids: visits.map(({ id }) => id), from, to } : null,
+    people: visits.map((item) => ({ name: clientLabel(item), detail: timeInZone(item.start, zone) })),
   }
 }
-
-/** Nobody may be left to be told on this calendar, but on others. */
-const orDay = (day: BulkTextAudience, found: ReturnType<typeof chosen>) => ({
-  ...found,
-  audience: found.audience ?? day,
-})
 
 interface ClinicianCalendar {
   id: string
@@ -66,73 +42,60 @@ interface ClinicianCalendar {
   config: Pick<SchedulingConfig, 'clinician_subs'> | null
 }
 
-/**
- * `items` are those of all `calendars`: the clinician may have visits on several. Where several clinicians share the calendar,
- * all its visits are chosen, so each says with whom of the `team` it is.
- */
+/** Where the calendar doesn't tell who is out, the composer asks. Whoever works alone has all visits. */
 export function clinicianOutPrefill(
   calendar: ClinicianCalendar,
   day: number,
   items: readonly ScheduleItem[],
   zone: string | null,
-  calendars: readonly ClinicianCalendar[] = [],
-  team: readonly ClinicianOption[] = [],
+  isAlone = false,
 ): GroupTextPrefill {
-  const visits = liveVisits(startingOn(items, day))
-  const onCalendar = visits.filter(({ calendarId }) => calendarId === calendar.id)
+  const visits = liveVisits(startingOn(items, day)).filter(({ calendarId }) => calendarId === calendar.id)
   const listed = calendar.config?.clinician_subs ?? []
-  const clinician_sub = theOnly(listed.length > 0 ? listed : onCalendar.map(({ clinicianSub }) => clinicianSub))
-  const own = calendars.filter(({ config }) => clinician_sub && theOnly(config?.clinician_subs ?? []) === clinician_sub)
-  // Visits that the practice booked may name no clinician, and the service would leave them out of the clinician's day.
-  const theirs = visits.filter((visit) =>
-    visit.clinicianSub
-      ? visit.clinicianSub === clinician_sub
-      : onCalendar.includes(visit) || own.some(({ id }) => id === visit.calendarId),
-  )
-  const areNamed = theirs.every(({ clinicianSub }) => clinicianSub)
-  const days = { from: dayOf(day), to: dayOf(day) }
+  const clinician_sub = theOnly(listed.length > 0 ? listed : visits.map(({ clinicianSub }) => clinicianSub))
   const words = {
     moment: 'clinician_out',
     lineId: calendar.id,
     audienceLabel: dots(calendar.name, dayWords(day)),
   } as const
-  if (!clinician_sub) {
-    // The calendar may still list somebody who has left. Whoever has all its visits is the one who is away.
-    const away =
-      onCalendar.every(({ clinicianSub }) => clinicianSub) && theOnly(onCalendar.map((one) => one.clinicianSub))
-    const concerned = away && ({ kind: 'clinician_day', clinician_sub: away, ...days } as const)
-    const unknown: BulkTextAudience = { kind: 'clinician_day', clinician_sub: '', ...days }
+  if (isAlone) return { ...closedDayPrefill(day, items, zone), ...words }
+  if (clinician_sub && !isPracticeDay(items, day, zone))
     return {
       ...words,
-      ...orDay(unknown, chosen(onCalendar, zone, words.moment, team)),
-      ...(concerned && { concerned }),
+      ...chosen(
+        visits.filter((one) => (one.clinicianSub ?? clinician_sub) === clinician_sub),
+        zone,
+      ),
     }
-  }
-  const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
-  return areNamed && isPracticeDay(items, day, zone)
-    ? { ...words, audience: concerned }
-    : { ...words, ...orDay(concerned, chosen(theirs, zone, words.moment)), concerned }
+  const days = { from: dayOf(day), to: dayOf(day) }
+  return { ...words, audience: { kind: 'clinician_day', clinician_sub: clinician_sub ?? '', ...days } }
 }
 
 export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {
-  if (!isPracticeDay(items, day, zone))
-    return selectedPrefill(liveVisits(startingOn(items, day)), 'office_closed', zone)
-  return { moment: 'office_closed', audience: { kind: 'appointments', from: dayOf(day), to: dayOf(day) } }
+  const audience = isPracticeDay(items, day, zone)
+    ? { audience: { kind: 'appointments', from: dayOf(day), to: dayOf(day) } as const }
+    : chosen(liveVisits(startingOn(items, day)), zone)
+  return { moment: 'office_closed', ...audience }
 }
 
+/** A group text can't go to those who booked on a booking page: `leftOut` counts them. */
 export function selectedPrefill(
   selected: readonly ScheduleItem[],
-  moment: GroupMoment,
+  moment: PickMoment,
   zone: string | null,
-): GroupTextPrefill {
+): { prefill: GroupTextPrefill; leftOut: number } {
   const visits = expandItems(selected)
-  const lineId = theOnly(visits.filter(({ kind }) => kind === 'appointment').map(lineOf))
-  const day = theOnly(visits.map(({ start }) => dayWords(start)))
+  const appointments = visits.filter(({ kind }) => kind === 'appointment')
+  const lineId = theOnly(appointments.map(lineOf))
+  const day = theOnly(appointments.map(({ start }) => dayWords(start)))
   return {
-    moment,
-    ...(lineId && { lineId }),
-    audienceLabel: `${plural(visits.length, 'appointment')}${day ? `, ${day}` : ''}`,
-    ...chosen(visits, zone, moment),
+    prefill: {
+      moment,
+      ...(lineId && { lineId }),
+      audienceLabel: `${plural(appointments.length, 'appointment')}${day ? `, ${day}` : ''}`,
+      ...chosen(appointments, zone),
+    },
+    leftOut: visits.length - appointments.length,
   }
 }
 

@@ -53,7 +53,7 @@ export function useToday(shell: ShellProps) {
   const stillOpen = useStillOpen(shell, now)
   const unreached = useUnreached(shell)
   const phones = [
-    ...unreached.groups.flatMap((group) => group.phones),
+    ...unreached.refused.flatMap((text) => text.phones),
     ...rows.flatMap(({ phone, secure, callback }) => [secure ? secure.phone : phone, callback?.calledFrom ?? null]),
     ...aiRows.map(({ phone }) => phone),
     ...stillOpen.rows.map(({ items: [{ phone }] }) => phone),
@@ -63,7 +63,7 @@ export function useToday(shell: ShellProps) {
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
   const inquiries = useInquiryRows(context)
-  const unreachedRows = useUnreachedRows(context, lines, unreached)
+  const unreachedRows = useUnreachedRows(context, unreached)
   const lostNumbers = useLostNumbers(admin)
   const hasNoLine = !admin && linesStatus === 'known' && lines.length === 0
 

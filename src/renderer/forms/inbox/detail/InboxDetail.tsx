@@ -57,7 +57,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   // One of several may be the other parent's, even if the form was sent with it.
   const phoneNote = contact && whichPhoneNote(phone, contact)
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
-  const lastContactAt = useLastContact(phone ? [phone] : [], item.receivedAt).lastContactAt(phone)
+  const lastContactAt = useLastContact(phone, item.receivedAt)
   const faxThis = useFaxThis(ids, sender)
   const hintId = useId()
   const timeZone = useSettingsSnapshot().data?.practice.timezone ?? null

@@ -2,14 +2,13 @@ import { useRef, useState } from 'react'
 
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
-import { UntoldPeople } from '#renderer/messages/group/UntoldPeople.tsx'
-import { TELL_OTHERS } from '#shared/clients/clientReach.ts'
+import { VisitRows } from '#renderer/messages/group/VisitRows.tsx'
 import type { AudienceKind, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
 import { formatCount, peopleCount } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
-import { canCancelAppointments, TO_GROUPS } from './audienceChoice.ts'
+import { TO_GROUPS } from './audienceChoice.ts'
 import { AudienceControls } from './AudienceControls.tsx'
 import { skippedRows } from './previewWords.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
@@ -63,7 +62,7 @@ function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
 }
 
 export function AudienceSection(composer: GroupComposer) {
-  const { draft, change, count, fixedRow, prefill, hasAudience, isOver, untold } = composer
+  const { draft, change, count, fixedRow, prefill, hasAudience, isOver, lines, calls } = composer
   const [open, setOpen] = useState(draft.row === null)
   const withPointer = useRef(false)
   // Some moments open on selected appointments; the row then says where to select them.
@@ -105,9 +104,12 @@ export function AudienceSection(composer: GroupComposer) {
                   <AudienceControls row={id} composer={composer} />
                   {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
                   {hasAudience && <Summary {...count} />}
-                  <UntoldPeople {...untold} />
-                  {canCancelAppointments(draft.moment, draft.row) && (
-                    <GroupHint>Each text goes to the phone that the visit was booked with. {TELL_OTHERS}</GroupHint>
+                  <VisitRows label="Call them" visits={calls.toCall} lines={lines} />
+                  <VisitRows label="Ask whom they see" visits={calls.unclear} lines={lines} />
+                  {composer.callsIncomplete && (
+                    <GroupAlert>
+                      Some calendars couldn’t be read. Look at the schedule for others who are booked.
+                    </GroupAlert>
                   )}
                 </div>
               ),

@@ -7,7 +7,6 @@ import type { Bookable } from '#renderer/lines/hours/bookingForms.ts'
 import { isAwayForDays, readOnlyReader } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
-import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'
 import { ScheduledTexts } from '#renderer/messages/texting/ScheduledTexts.tsx'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
 import { CLOSED_ALL_DAY } from '#shared/lines/practiceHours.ts'
@@ -52,7 +51,7 @@ function UnreadMeanwhile({ on }: { on: readonly Bookable[] }) {
   return data.map(({ line, words }) => words && <GroupHint key={line.id}>{`${lineLabel(line)}: ${words}`}</GroupHint>)
 }
 
-function CancelOption({ draft, change, count: { lastPreview }, closable, closing, untold }: GroupComposer) {
+function CancelOption({ draft, change, count: { lastPreview }, closable, closing, calls }: GroupComposer) {
   const { visits, body } = draft
   const count = lastPreview?.would_cancel ?? null
   const appointments =
@@ -87,8 +86,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
                 {closing?.on && isAwayForDays(closing.days) && <UnreadMeanwhile on={closing.on} />}
-                <StayingPeople {...untold} />
-                <ScheduledTexts phones={untold.visits.flatMap(({ clientPhone }) => clientPhone ?? [])} />
+                <ScheduledTexts phones={calls.texted.flatMap(({ clientPhone }) => clientPhone ?? [])} />
               </>
             ),
           },

@@ -95,7 +95,7 @@ export function fixedRowOf(prefill: GroupTextPrefill | null): AudienceKind | nul
   return kind === 'appointment_ids' || kind === 'group_visit' ? (prefill?.row ?? kind) : null
 }
 
-export const prefillAudienceKind = ({ row, audience, moment }: GroupTextPrefill): AudienceKind =>
+const prefillAudienceKind = ({ row, audience, moment }: GroupTextPrefill): AudienceKind =>
   row ?? audience?.kind ?? momentInfo(moment).audiences[0]
 
 export function initialChoice(prefill: GroupTextPrefill | null, today: string): AudienceChoice {

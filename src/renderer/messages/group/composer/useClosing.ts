@@ -13,11 +13,11 @@ const NOWHERE: Offered = { lineIds: [], forms: [] }
 /** Whoever is away with the cancelled appointments: everybody, or the calendar of a line, a clinician, or both. */
 type Away = { lineId?: string; clinicianId?: string } | 'everybody'
 
-function awayIn(audience: BulkTextAudience, { moment, concerned, lineId }: ClosingOptions): Away {
+function awayIn(audience: BulkTextAudience, { moment, lineId }: ClosingOptions): Away {
   if (audience.kind === 'clinician_day') return { clinicianId: audience.clinician_sub }
   if (audience.kind === 'appointments' && audience.line_id) return { lineId: audience.line_id }
   if (moment !== 'clinician_out' || audience.kind !== 'appointment_ids' || !lineId) return 'everybody'
-  return { lineId, ...(concerned?.kind === 'clinician_day' && { clinicianId: concerned.clinician_sub }) }
+  return { lineId }
 }
 
 export interface Closable extends Closing {
@@ -33,8 +33,6 @@ interface ClosingOptions {
   moment: GroupMoment | null
   /** Null while no appointments are to be cancelled. */
   audience: BulkTextAudience | null
-  /** Everybody who has to hear of it. */
-  concerned: BulkTextAudience | null
   /** The calendar from which the appointments were chosen. */
   lineId: string | undefined
   today: string

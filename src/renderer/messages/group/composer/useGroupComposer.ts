@@ -5,13 +5,13 @@ import { usePracticeDay } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
-import { keepUntold } from '#renderer/messages/group/untold.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { clinicianOptions, worksAlone } from '#shared/clients/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
-import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { BULK_MAX_BODY, inQuietHours, isAbsence, type BulkText, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { momentInfo } from '#shared/messages/moments.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import {
   audienceOf,
@@ -19,14 +19,13 @@ import {
   fixedRowOf,
   initialChoice,
   matchAppointmentDays,
-  prefillAudienceKind,
   type AudienceChoice,
 } from './audienceChoice.ts'
 import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
+import { useAbsence } from './useAbsence.ts'
 import { useClosing } from './useClosing.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
-import { chosenVisits, useUntold } from './useUntold.ts'
 
 export interface GroupTextComposerProps {
   lines: readonly LineRecord[]
@@ -107,15 +106,8 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const { moment, body } = draft
   const fixedRow = fixedRowOf(prefill)
   const picked = draft.hasDays ? audienceOf(draft, prefill) : null
-  const ofClinician = picked?.kind === 'clinician_day' ? picked : null
-  const visits = useLoad({
-    key: ['messages', 'chosenVisits', ofClinician, moment],
-    load: async () => ofClinician && chosenVisits(ofClinician, lines, moment),
-    enabled: ofClinician !== null,
-    // Somebody may book while the text is written.
-    live: {},
-  })
-  const audience = (ofClinician && visits.data) || picked
+  const absence = useAbsence(line?.id, isAbsence(moment) ? picked : null, lines)
+  const audience = absence.audience ?? picked
   const kind = audience?.kind ?? draft.row
   const isOver = !!audience && 'to' in audience && !!audience.to && audience.to < today
   const mayCancel = canCancelAppointments(moment, kind)
@@ -125,12 +117,9 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
       ? { lineId: line.id, audience, options: { moment, ...(cancelOn && { cancel_appointments: true }) } }
       : null
   const count = useGroupCount(target, body)
-  const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
-  const concerned = (isAsOpened && prefill?.concerned) || picked
   const closable = useClosing({
     moment,
     audience: cancelOn ? picked : null,
-    concerned,
     lineId: prefill?.lineId,
     today,
     practiceName,
@@ -141,17 +130,16 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const { preview, lastPreview } = count
   const sendAt = draft.when === 'later' ? draft.sendAt : null
   const waits = draft.when === 'now' && lastPreview?.quiet_now && !lastPreview.quiet_hours_exception
-  const { isReading, ...untold } = useUntold(line?.id, audience, concerned, preview, lines, {
-    moment,
-    body,
-    startsAt: waits ? Date.parse(lastPreview.next_allowed_at ?? '') || null : sendAt,
-  })
-  // Whoever leaves before all calendars were read has to hear that people may be missing.
-  const keep = ({ id }: BulkText) => keepUntold(id, { ...untold, incomplete: untold.incomplete || isReading })
+  const now = useNow().getTime()
+  const calls = absence.callsAt((waits && Date.parse(lastPreview.next_allowed_at ?? '')) || (sendAt ?? now))
+  const keep = ({ id }: BulkText) => absence.keep(id, calls)
   const sending = useGroupSend(
-    count.count,
+    () => {
+      // Somebody may have booked since.
+      void absence.reload()
+      return count.count()
+    },
     (item) => {
-      // More of them may have been found since somebody pressed "Send".
       keep(item)
       onSent(item)
     },
@@ -170,7 +158,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const hasPeople = preview !== null && preview.sendable > 0 && preview.sendable <= preview.daily_limit
   const isReady =
     hasPeople &&
-    !(ofClinician && visits.loading) &&
+    !absence.loading &&
     !isOver &&
     !isUndecided &&
     body.trim() !== '' &&
@@ -209,7 +197,9 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     /** The days of the chosen appointments have passed. */
     isOver,
     count,
-    untold,
+    calls,
+    /** Some calendars couldn’t be read. */
+    callsIncomplete: absence.incomplete,
     placeholders,
     problems,
     sample: body.trim() && (lastPreview?.sample ?? renderSample(body, practiceName, today)),

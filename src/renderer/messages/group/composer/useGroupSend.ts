@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { closeDays, type Closing } from '#renderer/lines/hours/closeDays.ts'
+import { hasStarted } from '#renderer/messages/group/groupTextWords.ts'
 import { reloadGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import { sendLaterError } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { findCreated, type BulkText, type BulkTextPreview, type CreateAttempt } from '#shared/messages/bulkTexts.ts'
@@ -44,9 +45,6 @@ export interface GroupSendRequest {
   /** The days that are closed for bookings before any appointment is cancelled. */
   closing: Closing | null
 }
-
-export const hasStarted = ({ counts, cancelled_appointments }: BulkText) =>
-  counts.sent + counts.failed + cancelled_appointments.count > 0
 
 /** The window's length is measured on the server's clock alone, since this computer's may be off. */
 function undoDeadline(item: BulkText, undoUntil: string | null, pressedAt: number): number | null {
