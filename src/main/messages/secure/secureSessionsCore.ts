@@ -28,6 +28,7 @@ const SESSION_LIFETIME_MS = 4 * HOUR_MS
 /** A push may have been missed in any of the latest chats, so each start reads them again. */
 const CATCH_UP_MS = 7 * DAY_MS
 const CATCH_UP_PAUSE_MS = MINUTE_MS
+
 export interface SecureSessionsDeps extends SecureChatContext {
   /** Null unless the line's key pair is in memory. */
   linePublicKey: (lineId: string) => Buffer | null

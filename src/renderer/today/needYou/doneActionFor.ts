@@ -1,5 +1,4 @@
 import { markCallDone } from '#renderer/data/kept/markCallDone.ts'
-import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
 
 import type { NeedYouRow } from './needYouRow.ts'
@@ -41,8 +40,6 @@ export function doneActionFor({
     return action(kind, async () => {
       for (const { conversationId, until } of message.all)
         await kivo.conversations.markRead(conversationId, until, true)
-      // What the client asked before may still be open.
-      await reloadQueries(['today', 'openedTexts'])
     })
   // Without a message, what they wrote stands only in their chat.
   if (kind === 'visitor' && visitor?.message)
