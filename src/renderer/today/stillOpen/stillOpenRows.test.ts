@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { testCall } from '#renderer/calls/model/testCalls.ts'
 
-import { openCalls, openTexts, stillOpenRows } from './stillOpenRows.ts'
+import { notInvited, openCalls, openTexts, stillOpenRows } from './stillOpenRows.ts'
 
 test('a client has one row with all that is still open, the newest first', () => {
   const [ana, cleo] = ['+15035550101', '+15035550103'] as const
@@ -29,5 +29,19 @@ test('a client has one row with all that is still open, the newest first', () =>
     ['in vain'],
     ['a hospital'],
     ['another hospital'],
+  ])
+})
+
+test('an invitation to a secure chat answers what was read or heard before it', () => {
+  const [phone, lineId, patient_phone, line_id] = ['+15035550101', 'front', '+15035550101', 'front']
+  const items = [
+    { id: 'read', kind: 'text', phone, lineId, at: 1 },
+    { id: 'heard before', kind: 'voicemail', phone, lineId, at: 1, heardAt: 2 },
+    { id: 'heard after', kind: 'voicemail', phone, lineId, at: 1, heardAt: 4 },
+    { id: 'called again', kind: 'missed', phone, lineId, at: 4 },
+  ] as const
+  expect(notInvited(items, [{ patient_phone, line_id, created_at: 3 }]).map(({ id }) => id)).toEqual([
+    'heard after',
+    'called again',
   ])
 })

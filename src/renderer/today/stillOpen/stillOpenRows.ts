@@ -1,3 +1,4 @@
+import { wasInvited } from '#renderer/messages/secure/wasInvited.ts'
 import { clientKey } from '#renderer/today/needYou/buildNeedYou.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import { kindOf } from '#shared/calls/callKind.ts'
@@ -14,6 +15,8 @@ export interface OpenItem {
   lineId: string
   at: number
   kind: 'voicemail' | 'missed' | 'secure' | 'text'
+  /** Of a voicemail. */
+  heardAt?: number
   /** Of a message in a secure chat. */
   chatId?: string
   /** The chat ended before the client had read what the practice wrote. */
@@ -42,6 +45,7 @@ export const openCalls = (calls: readonly CallHistoryRow[], since: number): Open
       lineId: call.line_id,
       at: call.created_at,
       kind: call.ended_by === 'opened' || kindOf(call, false) === 'voicemail' ? 'voicemail' : 'missed',
+      ...(call.heard_at && { heardAt: call.heard_at }),
     }))
 
 /** A chat with something new stands in "Need you". */
@@ -62,6 +66,10 @@ export const openChats = (chats: readonly SecureChatSession[], since: number): O
 
 export const openTexts = (texts: readonly OpenedText[]): OpenItem[] =>
   texts.map(({ id, phone, line_id, at, body }) => ({ id, phone, lineId: line_id, at, kind: 'text', body }))
+
+/** Without those whom an invitation to a secure chat answered. Nobody answers a voicemail before they have heard it. */
+export const notInvited = (items: readonly OpenItem[], chats: Parameters<typeof wasInvited>[0]): OpenItem[] =>
+  items.filter((item) => !wasInvited(chats, { ...item, at: item.heardAt ?? item.at }))
 
 /** One row for each client, the newest first. */
 export function stillOpenRows(items: readonly OpenItem[]): StillOpenRow[] {

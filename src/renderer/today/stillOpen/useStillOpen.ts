@@ -4,12 +4,11 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { reloadSecureChats, useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
-import { wasInvited } from '#renderer/messages/secure/wasInvited.ts'
 import { reloadRecentCalls, useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
 import { STILL_OPEN_MS } from '#shared/messages/waiting.ts'
 
-import { openCalls, openChats, openTexts, stillOpenRows, type StillOpenRow } from './stillOpenRows.ts'
+import { notInvited, openCalls, openChats, openTexts, stillOpenRows, type StillOpenRow } from './stillOpenRows.ts'
 
 const TEXTS_KEY = ['today', 'openTexts'] as const
 
@@ -40,7 +39,7 @@ export function useStillOpen({ admin, knownLines }: Pick<ShellProps, 'admin' | '
   const others = linesOfOthers(knownLines, admin)
   const since = now - STILL_OPEN_MS
   const items = [
-    ...[...openCalls(calls, since), ...openTexts(texts)].filter((item) => !wasInvited(sessions, item)),
+    ...notInvited([...openCalls(calls, since), ...openTexts(texts)], sessions),
     ...openChats(sessions, since),
   ].filter(({ lineId }) => !others.has(lineId))
   const done = useAction(settle, {
