@@ -285,3 +285,13 @@ test('what a blocked number sends waits for nobody, until the number is allowed 
   expect(await start().settle('l')).toEqual(['l'])
   expect(unread()).toBe(1)
 })
+
+test('a text that somebody opened while its number was blocked doesn’t become unread again, but is still open', async () => {
+  const { db, answers, blocked, asks, unread } = practice()
+  const id = asks(BLOCKED)
+  await answers.settle('l')
+  createThreadsStore(() => db).markRead(`l::${BLOCKED}`, Infinity, NOON, false)
+  blocked.clear()
+  await answers.settle('l')
+  expect([unread(), (await answers.stillOpenTexts()).map((text) => text.id)]).toEqual([0, [id]])
+})

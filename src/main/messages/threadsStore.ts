@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, isSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import {
   SAID,
   type ConversationPreview,
@@ -134,18 +134,21 @@ export function createThreadsStore(getDb: () => Database) {
       .pluck()
       .get(conversationId) ?? null
 
-  /** Marks the texts up to a time. Returns the ids of the unread, and their line. */
+  /** Marks the texts up to a time, also those of a blocked number. Returns the ids of all that nobody had read, and their line. */
   function markRead(conversationId: string, until: number, now: number, isDone: boolean) {
     const db = getDb()
     return db.transaction(() => {
       const ids = db
         .prepare<[string, number], string>(
-          `UPDATE messages SET status = 'read' WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new'
-             AND created_at <= ? RETURNING id`,
+          `UPDATE messages SET status = 'read' WHERE conversation_id = ? AND direction = 'inbound'
+             AND (status = 'new' OR ${isSettled('blocked', 'messages.id')}) AND created_at <= ? RETURNING id`,
         )
         .pluck()
         .all(conversationId, until)
-      for (const id of ids) keepSettled(db, id, now, isDone ? 'item' : 'opened')
+      for (const id of ids) {
+        keepSettled(db, id, now, isDone ? 'item' : 'opened')
+        forgetSettled(db, id, 'blocked')
+      }
       return { ids, lineId: countUnread(conversationId) }
     })()
   }
