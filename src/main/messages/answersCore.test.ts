@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import { createRepliesStore, SERVICE } from '#main/calls/waiting/repliesStore.ts'
 import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { isArrival, isCourtesy } from '#shared/messages/waiting.ts'
 import { DAY_MS } from '#shared/time/day.ts'
@@ -144,13 +143,13 @@ test('an answer counts once it can’t be the first copy of a group text any mor
   expect(await answers.settle('l')).toEqual(['l'])
 })
 
-test('what was read before a sign-out stays read, with all that is older', async () => {
+test('a text that arrives after a newer one was read still waits, unless a sign-in brings it again weeks later', async () => {
   const { db, answers, asks, unread } = practice()
   asks()
-  keepSettled(db, asks(ANA, 1), NOON, 'opened')
-  asks(ANA, 2)
-  await answers.settle('l')
-  expect(unread()).toBe(1)
+  createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON, false)
+  asks(ANA, -MINUTE)
+  asks(ANA, -20 * DAY_MS)
+  expect([await answers.settle('l'), unread()]).toEqual([['l'], 1])
 })
 
 test('a text that was read is still open for two weeks, until an answer or “Done”, unless it only said thanks', async () => {

@@ -79,7 +79,7 @@ export function createAnswers(deps: AnswersDeps) {
     const isBlocked = await whoIsBlocked()
     const allowed = isBlocked ? store.ofBlocked().filter((text) => !isBlocked(text.line_id, text.phone)) : []
     const lines = store.unblock(allowed.map(({ id }) => id))
-    lines.push(...store.markRead(store.readBefore(lineId, knownSince(lineId) - FOUND_MS)))
+    lines.push(...store.markRead(store.readBefore(lineId, knownSince(lineId) - FOUND_MS, now() - FOUND_MS)))
     const since = await followUps()
     // Later texts may still turn an answer of this moment into a group text.
     const repliesUntil = now() - GROUP_TEXT_MS

@@ -43,11 +43,12 @@ const prepareStatements = (db: Database) => ({
     `${CLIENT_TEXT}, m.status FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
   ),
   readBefore: db
-    .prepare<[string, number], string>(
+    .prepare<[string, number, number], string>(
       `SELECT m.id FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id
      WHERE c.line_id = ? AND ${UNREAD} AND (m.created_at < ? OR EXISTS (
        SELECT 1 FROM messages seen WHERE seen.conversation_id = c.id AND seen.created_at >= m.created_at
-         AND seen.direction = 'inbound' AND (${isSettled('item', 'seen.id')} OR ${isSettled('opened', 'seen.id')})))`,
+         AND seen.direction = 'inbound'
+         AND (${isSettled('item', 'seen.id')} OR m.created_at < ? AND ${isSettled('opened', 'seen.id')})))`,
     )
     .pluck(),
   writtenTo: db.prepare<[string, number], WrittenWords>(
@@ -131,8 +132,12 @@ export function createAnswersStore(getDb: () => Database) {
         ids.filter((id) => !seen.has(id)),
       )
     },
-    /** Unread texts of a line that are older than a time, or than one that somebody read before a sign-out. */
-    readBefore: (lineId: string, time: number) => statements().readBefore.all(lineId, time),
+    /**
+     * Unread texts of a line that are older than a time, or than one that was done before a sign-out. From before `openedBefore`,
+     * it is enough that somebody opened a later one; a newer text may have arrived only after that.
+     */
+    readBefore: (lineId: string, time: number, openedBefore: number) =>
+      statements().readBefore.all(lineId, time, openedBefore),
     markRead: (ids: string[]) => setStatus('read', ids),
     /** Newest first. */
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),

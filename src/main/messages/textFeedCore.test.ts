@@ -225,7 +225,7 @@ test.each([
   const [id, texts] = [
     `l1::${MAYA}`,
     [
-      { id: 'm0', text: fromMaya, at: NOON - 1000 },
+      { id: 'm0', text: fromMaya, at: NOON - 15 * DAY_MS },
       { id: 'm1', text: fromMaya },
     ],
   ]
@@ -235,7 +235,7 @@ test.each([
   rows.markRead(id, Infinity, NOON, isDone)
   signOut()
   await read(texts)
-  answers.markRead(answers.readBefore('l1', 0))
+  answers.markRead(answers.readBefore('l1', 0, NOON - 14 * DAY_MS))
   expect(rows.conversation(id)?.unread_count).toBe(0)
 })
 
