@@ -175,6 +175,20 @@ test('a text that was read is still open for two weeks, until an answer or “Do
   expect(await open()).toEqual([])
 })
 
+test.each([
+  { readAt: 1000, isOpen: false },
+  { readAt: MINUTE, isOpen: true },
+])(
+  'whether a text that was read after $readAt ms is open, if an answer went out after 2000: $isOpen',
+  async (given) => {
+    const { db, answers, text, asks } = practice()
+    asks()
+    text(ANA, 2000)
+    createThreadsStore(() => db).markRead(`l::${ANA}`, Infinity, NOON + given.readAt, false)
+    expect(await answers.stillOpenTexts()).toHaveLength(Number(given.isOpen))
+  },
+)
+
 test('what was written while this computer was offline doesn’t answer a text that arrived later', async () => {
   const { db, answers, text, asks } = practice()
   text(ANA, MINUTE, { sender_id: null })

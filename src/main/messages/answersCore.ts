@@ -1,6 +1,7 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
-import { GROUP_TEXT_MS, type RepliesStore } from '#main/calls/waiting/repliesStore.ts'
+import { GROUP_TEXT_MS, type RepliesStore, type WrittenText } from '#main/calls/waiting/repliesStore.ts'
+import { readUpTo } from '#main/lines/textIds.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
@@ -40,27 +41,29 @@ export interface AnswersDeps {
 export function createAnswers(deps: AnswersDeps) {
   const { store, replies, followUps, whoIsBlocked, open, knownSince, now } = deps
 
-  /**
-   * A talk or an answer that covers the text. `after` is when an answer must have been written at the earliest. What was written
-   * here before the text arrived, as while this computer was offline, doesn't answer it.
-   */
-  function endOfText(text: ClientText, since: FollowUpsOf, after = text.at, repliesUntil = Infinity): FollowUp | null {
-    const hasReply = () =>
-      replies
-        .repliesTo(text.line_id, text.phone, after)
-        .some(({ at, row, sender_id }) => at < repliesUntil && (sender_id !== null || row > text.row))
-    const { calls } = since(text.phone, text.at)
-    return endOf('text', text.line_id, calls) ?? (hasReply() ? endOf('text', text.line_id, [], ['reply']) : null)
+  /** A talk, or one of the replies. What was written here before the text arrived, as while this computer was offline, is none. */
+  function endOfText(text: ClientText, since: FollowUpsOf, written: readonly WrittenText[]): FollowUp | null {
+    const hasReply = written.some(({ row, sender_id }) => sender_id !== null || row > text.row)
+    return endOf('text', text.line_id, since(text.phone, text.at).calls, hasReply ? ['reply'] : [])
   }
+
+  const repliesToUnread = ({ line_id, phone, at }: ClientText) => replies.repliesTo(line_id, phone, at + READING_MS)
 
   /** What clients wrote that somebody has read here, and nobody has answered. Oldest first. */
   async function stillOpenTexts(): Promise<OpenedText[]> {
     const since = await followUps()
     const isBlocked = await whoIsBlocked()
+    /** By conversation, since its oldest text. */
+    const written = new Map<string, WrittenText[]>()
     const opened: OpenedText[] = []
     for (const text of store.readSince(now() - STILL_OPEN_MS)) {
-      const { id, line_id, phone, at } = text
-      if (isNamedSender(phone) || isBlocked?.(line_id, phone) || endOfText(text, since)) continue
+      const { id, conversation_id, line_id, phone, at, opened_at } = text
+      const all = written.get(conversation_id) ?? replies.repliesTo(line_id, phone, at)
+      written.set(conversation_id, all)
+      // An answer that crossed it was written by somebody who hadn't read it.
+      const readAt = Math.min(opened_at, at + READING_MS)
+      const answers = all.filter((reply) => readUpTo(reply) > readAt)
+      if (isNamedSender(phone) || isBlocked?.(line_id, phone) || endOfText(text, since, answers)) continue
       const body = await open(text.body_enc)
       if ((isCourtesy(body) || isArrival(body)) && !(await repliesToQuestion(text))) continue
       opened.push({ id, line_id, phone, body, at })
@@ -88,7 +91,8 @@ export function createAnswers(deps: AnswersDeps) {
       // What blocked numbers send is kept, and waits for nobody.
       const isSilent = isBlocked?.(text.line_id, text.phone) === true
       if (isSilent) store.noteBlocked(text.id, now())
-      if (isSilent || endOfText(text, since, text.at + READING_MS, repliesUntil)) answered.push(text.id)
+      const settled = () => repliesToUnread(text).filter(({ at }) => at < repliesUntil)
+      if (isSilent || endOfText(text, since, settled())) answered.push(text.id)
     }
     return [...new Set([...lines, ...store.markRead(answered)])]
   }
@@ -97,7 +101,7 @@ export function createAnswers(deps: AnswersDeps) {
   async function isAnswered(id: string): Promise<boolean> {
     const text = store.unreadText(id)
     if (!text || (await whoIsBlocked())?.(text.line_id, text.phone)) return true
-    return endOfText(text, await followUps(), text.at + READING_MS) !== null
+    return endOfText(text, await followUps(), repliesToUnread(text)) !== null
   }
 
   /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */

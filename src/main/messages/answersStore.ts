@@ -33,8 +33,8 @@ const prepareStatements = (db: Database) => ({
     `${CLIENT_TEXT} FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id WHERE ${UNREAD}`,
   ),
   // The marks lead to the texts: these are few among hundreds of thousands.
-  read: db.prepare<[{ since: number }], ClientText & { body_enc: Buffer }>(
-    `${CLIENT_TEXT}, m.body_enc FROM (${settledSince('opened')}) AS mark CROSS JOIN messages m ON m.id = mark.item
+  read: db.prepare<[{ since: number }], ClientText & { body_enc: Buffer; opened_at: number }>(
+    `${CLIENT_TEXT}, m.body_enc, mark.settled_at AS opened_at FROM (${settledSince('opened')}) AS mark CROSS JOIN messages m ON m.id = mark.item
        JOIN conversations c ON c.id = m.conversation_id
      WHERE m.direction = 'inbound' AND m.status = 'read'
        AND NOT ${isSettled('item', 'm.id')} AND NOT ${isSettled('handled', 'm.id')} ORDER BY m.created_at`,

@@ -35,7 +35,7 @@ export const settledAt = (kind: KeyKind, column: string): string =>
 /** The items that got the mark after `@since`, for a query. */
 export const settledSince = (kind: Exclude<KeyKind, 'item'>): string => {
   const prefix = SETTLED_KEYS[kind]('')
-  return `SELECT substr(id, ${prefix.length + 1}) AS item FROM settled_items INDEXED BY idx_settled_items_at
+  return `SELECT substr(id, ${prefix.length + 1}) AS item, settled_at FROM settled_items INDEXED BY idx_settled_items_at
     WHERE settled_at > @since AND id > '${prefix}' AND id < '${prefix}\uffff'`
 }
 
