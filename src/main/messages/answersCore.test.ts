@@ -16,6 +16,7 @@ const ANA = '+15035550142'
 const BLOCKED = '+15035550166'
 const BEN = '+15035550199'
 const MINUTE = 60_000
+const DAMAGED = 'damaged'
 const NOON = Date.parse('2026-12-01T12:00:00Z')
 
 interface Given {
@@ -65,7 +66,10 @@ function practice() {
       replies: createRepliesStore(getDb),
       followUps: createTestStandings(getDb, () => time.now).followUps,
       whoIsBlocked: async () => (_line, phone) => blocked.has(phone),
-      open: async (sealed) => sealed.toString(),
+      async open(sealed) {
+        if (sealed.toString() === DAMAGED) throw new Error(DAMAGED)
+        return sealed.toString()
+      },
       knownSince: () => 0,
       releasedLines: () => releasedLines,
       now: () => time.now,
@@ -188,6 +192,18 @@ test.each([
     expect(await answers.stillOpenTexts()).toHaveLength(Number(given.isOpen))
   },
 )
+
+test('a damaged text hides no other client who is still open', async () => {
+  const { db, answers, text } = practice()
+  for (const [from, body] of [
+    [ANA, DAMAGED],
+    [BEN, 'Hello?'],
+  ] as const) {
+    text(from, 0, { direction: 'inbound', status: 'new', sender_id: null, body })
+    createThreadsStore(() => db).markRead(`l::${from}`, Infinity, NOON, false)
+  }
+  expect((await answers.stillOpenTexts()).map(({ phone }) => phone)).toEqual([ANA, BEN])
+})
 
 test('what was written while this computer was offline doesn’t answer a text that arrived later', async () => {
   const { db, answers, text, asks } = practice()

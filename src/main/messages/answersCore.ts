@@ -4,7 +4,7 @@ import { GROUP_TEXT_MS, type RepliesStore, type WrittenText } from '#main/calls/
 import { readUpTo } from '#main/lines/textIds.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
-import type { OpenedText, OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
+import { UNREADABLE_TEXT, type OpenedText, type OpenOptOut, type UnreachedByText } from '#shared/messages/messages.ts'
 import {
   endOf,
   FOUND_MS,
@@ -64,7 +64,7 @@ export function createAnswers(deps: AnswersDeps) {
       const readAt = Math.min(opened_at, at + READING_MS)
       const answers = all.filter((reply) => readUpTo(reply) > readAt)
       if (isNamedSender(phone) || isBlocked?.(line_id, phone) || endOfText(text, since, answers)) continue
-      const body = await open(text.body_enc)
+      const body = await open(text.body_enc).catch(() => UNREADABLE_TEXT)
       if ((isCourtesy(body) || isArrival(body)) && !(await repliesToQuestion(text))) continue
       opened.push({ id, line_id, phone, body, at })
     }
@@ -74,7 +74,8 @@ export function createAnswers(deps: AnswersDeps) {
   /** "Perfect" may agree to a time that nobody has booked yet. */
   async function repliesToQuestion(text: ClientText): Promise<boolean> {
     const written = store.writtenBefore(text)
-    return written !== null && isQuestion(await open(written.body_enc)) && !replies.isGroupText(written)
+    if (!written || replies.isGroupText(written)) return false
+    return isQuestion(await open(written.body_enc).catch(() => UNREADABLE_TEXT))
   }
 
   /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */
