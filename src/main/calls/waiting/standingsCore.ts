@@ -72,7 +72,9 @@ export const createStandings =
     /** What was done about the call itself. */
     function marksOf(call: ReadCall, wish: Wish, last: FollowUpCall | undefined): FollowUp[] {
       const done = wish === 'crisis' ? call.crisis_handled_at : (call.done_at ?? call.seen_at)
-      const isDone = done !== null && !(wish === 'voicemail' && wasDoneBefore(call, done))
+      // Whoever has heard the voicemail, and is done with it, may press "Done" as early.
+      const isUnheard = wish === 'voicemail' && !call.heard_at
+      const isDone = done !== null && !(isUnheard && wasDoneBefore(call, done))
       return [
         ...(isDone ? (['done'] as const) : []),
         ...(hasReply(call, wish) ? (['reply'] as const) : []),

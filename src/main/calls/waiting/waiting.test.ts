@@ -203,14 +203,16 @@ test('whose voicemail was heard doesn’t wait again when it is deleted', async 
   expect([await waits(heard), await waits(unheard)]).toEqual([false, true])
 })
 
-test('“Done” on a missed call doesn’t cover the voicemail that its caller was still leaving', async () => {
-  const { getDb, wishes, waits } = practice()
+test('“Done” on a missed call doesn’t cover the voicemail that its caller was still leaving, until somebody has heard it', async () => {
+  const { getDb, wishes, present, waits } = practice()
   const id = wishes.voicemail()
   const doneAfter = async (seconds: number) => {
     getDb().prepare('UPDATE calls SET duration_s = 20, done_at = created_at + ? * 1000').run(seconds)
     return !(await waits(id))
   }
-  expect([await doneAfter(40), await doneAfter(70)]).toEqual([false, true])
+  expect([await doneAfter(70), await doneAfter(40)]).toEqual([true, false])
+  createVoicemailsStore(getDb).markListened(`of ${id}`, NOON)
+  expect(await present(id)).toMatchObject({ ended_by: 'done' })
 })
 
 test('what is marked, heard or too old no longer waits', async () => {
