@@ -318,4 +318,16 @@ export const FROM_25: Migration[] = [
   },
   // Which faxes were attempts at the same one.
   { version: 57, statements: ["DELETE FROM meta WHERE key = 'fax_resends'"] },
+  {
+    version: 58,
+    statements: [
+      // "Done" under "Still open" used to mark a client's newest text alone, for all that came before it.
+      `INSERT OR IGNORE INTO settled_items (id, settled_at)
+        SELECT 'done:' || older.id, mark.settled_at
+        FROM settled_items AS mark CROSS JOIN messages AS newest ON newest.id = substr(mark.id, 6) AND newest.direction = 'inbound'
+          CROSS JOIN messages AS older ON older.conversation_id = newest.conversation_id
+            AND older.created_at < newest.created_at AND older.direction = 'inbound'
+        WHERE mark.id > 'done:' AND mark.id < 'done:\uffff' AND 'opened:' || older.id IN (SELECT id FROM settled_items)`,
+    ],
+  },
 ]
