@@ -116,6 +116,13 @@ export function NewContactSheet(props: NewContactSheetProps) {
   }
 
   const replaced = replacedPhone(form, opened)
+  const hasNewPhone = !!contact && (!!replaced || form.lostPhones.length > 0)
+  const hasNewEmail = !!contact && !!replacedEmail(form, opened)
+  const remindersStay = (
+    <p className="kivo-text-quiet" role="status">
+      {COPY.remindersStay}
+    </p>
+  )
   const noteChanged = contact && ![opened.notes, form.notes].includes(contact.notes) && form.notes !== opened.notes
   const clinicians = [{ id: '', name: 'Anyone' }, ...members]
   if (form.assigned_to && !members.some(({ id }) => id === form.assigned_to)) {
@@ -231,6 +238,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
               {listName(sharesWith)} has this {form.sharedPhone ? 'number' : 'email'} too.
             </p>
           )}
+          {hasNewPhone && remindersStay}
           <Field label="Email" error={emailInvalid && 'Check the email address.'}>
             {(control) => (
               <Input
@@ -243,11 +251,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
               />
             )}
           </Field>
-          {contact && (replaced || form.lostPhones.length > 0 || replacedEmail(form, opened)) && (
-            <p className="kivo-text-quiet" role="status">
-              {COPY.remindersStay}
-            </p>
-          )}
+          {!hasNewPhone && hasNewEmail && remindersStay}
           <FieldPair>
             <Field label="Status">
               {({ id }) => (
