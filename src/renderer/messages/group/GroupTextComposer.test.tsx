@@ -200,7 +200,7 @@ test('of eight clients of a closed day, those who get no text are named before a
     },
   )
   vi.useRealTimers()
-  const named = [expect.stringMatching(/^Client 2 .* no phone number$/), expect.stringMatching(/^Client 5 .*Call$/)]
+  const named = [expect.stringMatching(/^Client 2 .* no phone numberCall$/), expect.stringMatching(/^Client 5 .*Call$/)]
   expect(await list('Call them')).toEqual(named)
   fireEvent.click(screen.getByRole('button', { name: 'Send to 3 people' }))
   await screen.findByRole('button', { name: 'Undo' })
@@ -214,7 +214,7 @@ test('of eight clients of a closed day, those who get no text are named before a
   render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
   const cancelled = await list('Cancelled appointments')
   expect(cancelled).toHaveLength(8)
-  expect(cancelled.filter((row) => /(Call|no phone number)$/.test(row))).toEqual([
+  expect(cancelled.filter((row) => row.endsWith('Call'))).toEqual([
     ...named,
     expect.stringMatching(/^Client 7 .*Call$/),
   ])

@@ -32,8 +32,8 @@ export function VisitRows({ label, visits, isToCall = () => true, lines }: Visit
               <span className="kivo-flow-grow">
                 {dots(clientName, apptInZone(start, zone), whereBooked(visit, lines), reach)}
               </span>
-              {clientPhone && isToCall(visit) && (
-                <ActionButton aria-label={`Call ${clientName ?? reach}`} onClick={() => openDialer(clientPhone)}>
+              {isToCall(visit) && (
+                <ActionButton aria-label={`Call ${clientName ?? reach}`} onClick={() => openDialer(clientPhone ?? '')}>
                   Call
                 </ActionButton>
               )}
