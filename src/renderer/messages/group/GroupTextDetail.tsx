@@ -27,7 +27,7 @@ import {
 import { useFoundVisits } from './useFoundVisits.ts'
 import { useGroupTextDetail } from './useGroupTextDetail.ts'
 import { isUnderWay } from './useGroupTexts.ts'
-import { VisitRows } from './VisitRows.tsx'
+import { UnreadCalendars, VisitRows } from './VisitRows.tsx'
 
 const STATUS_TONE: Record<BulkStatus, StatusTone> = {
   draft: 'muted',
@@ -170,6 +170,7 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
             lines={current}
           />
           <VisitRows label="Still booked" visits={found.booked} isToCall={found.isToCall} lines={current} />
+          {found.incomplete && <UnreadCalendars />}
         </>
       ) : (
         cancelled.count > 0 && (

@@ -8,7 +8,11 @@ import { apptInZone } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 
-import { GroupSection } from './GroupPane.tsx'
+import { GroupAlert, GroupSection } from './GroupPane.tsx'
+
+export const UnreadCalendars = () => (
+  <GroupAlert>Some calendars couldn’t be read. Look at the schedule for others who are booked.</GroupAlert>
+)
 
 interface VisitRowsProps {
   label: string

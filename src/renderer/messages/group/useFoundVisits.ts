@@ -9,34 +9,37 @@ import type { BulkText } from '#shared/messages/bulkTexts.ts'
 import { addDay } from '#shared/time/day.ts'
 
 import { hasStarted } from './groupTextWords.ts'
-import { foundCalls, type FoundCalls } from './whoToCall.ts'
+import { foundCalls, isToCall, type FoundCalls } from './whoToCall.ts'
 
-/** The numbers that never got their text: a carrier refused it, or somebody stopped the sending before. */
-async function readUnreached({ line_id, created_at, status }: BulkText): Promise<(phone: string) => boolean> {
+/** Those of the numbers that never got their text: a carrier refused it, or somebody stopped the sending before. */
+async function readUnreached({ line_id, created_at, status }: BulkText, phones: readonly string[]): Promise<string[]> {
   const since = Date.parse(created_at ?? '')
   const [refused, conversations] = await Promise.all([
     window.kivo.messages.unreachedByTexts(),
     window.kivo.conversations.listAll(),
   ])
-  const phones = refused.flatMap((text) => (text.line_id === line_id && text.created_at >= since ? text.phones : []))
+  const refusedPhones = refused.flatMap((text) =>
+    text.line_id === line_id && text.created_at >= since ? text.phones : [],
+  )
   const texted = conversations.filter((one) => one.line_id === line_id && (one.last_message_at ?? 0) >= since)
-  return (phone) =>
-    phones.some((one) => samePhone(one, phone)) ||
-    (status === 'cancelled' && !texted.some(({ contact_phone }) => samePhone(contact_phone, phone)))
+  const isTexted = (phone: string) => texted.some(({ contact_phone }) => samePhone(contact_phone, phone))
+  return [...refusedPhones, ...(status === 'cancelled' ? phones.filter((phone) => !isTexted(phone)) : [])]
 }
 
-async function readFound(item: BulkText, { from, to, visits, toCall }: FoundCalls, lines: readonly LineRecord[]) {
-  const { rows } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
+async function readFound(item: BulkText, calls: FoundCalls, lines: readonly LineRecord[]) {
+  const { rows, incomplete } = await readVisits(lines, { from: addDay(calls.from, -1), to: addDay(calls.to) })
   // Somebody may have booked just before it went out.
-  const ids = [...visits, ...item.cancelled_appointments.items.map(({ id }) => id)]
+  const ids = [...calls.visits, ...item.cancelled_appointments.items.map(({ id }) => id)]
   const found = (await withPhonesNow(rows.filter(({ id }) => ids.includes(id)))).toSorted(
     (one, other) => one.start - other.start,
   )
-  const isUnreached = hasStarted(item) ? await readUnreached(item) : () => false
+  const phones = found.flatMap(({ clientPhone }) => clientPhone ?? [])
+  const unreached = hasStarted(item) ? await readUnreached(item, phones) : []
   return {
     cancelled: found.filter(({ status }) => !isLive(status)),
     booked: found.filter(({ status }) => isLive(status)),
-    isToCall: ({ id, clientPhone }: VisitNow) => toCall.includes(id) || (!!clientPhone && isUnreached(clientPhone)),
+    incomplete,
+    isToCall: (visit: VisitNow) => isToCall(visit, calls, unreached),
   }
 }
 

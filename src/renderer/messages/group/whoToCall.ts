@@ -1,7 +1,7 @@
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import type { VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import type { DayRange } from '#renderer/data/visits/readVisits.ts'
-import { phoneKey } from '#shared/clients/phone.ts'
+import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import type { BulkText, BulkTextAudience } from '#shared/messages/bulkTexts.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
@@ -75,6 +75,13 @@ export function keepCalls(groupTextId: string, { from, to, off, toCall, unclear 
   const found = { from, to, visits: idsOf([...off, ...unclear]), toCall: idsOf(toCall) }
   foundCalls.set((all) => ({ ...all, [groupTextId]: found }))
 }
+
+/** Once the text has gone out, also whoever has one of the numbers that it didn't reach. */
+export const isToCall = (
+  { id, clientPhone }: VisitNow,
+  { toCall }: FoundCalls,
+  unreached: readonly string[],
+): boolean => toCall.includes(id) || unreached.some((phone) => samePhone(phone, clientPhone))
 
 /** How many clients to call about a group text: as found here or, on other computers, as many as the service has left out. */
 export function callCount({ skipped_reasons }: BulkText, found: FoundCalls | undefined): number {

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
-import { VisitRows } from '#renderer/messages/group/VisitRows.tsx'
+import { UnreadCalendars, VisitRows } from '#renderer/messages/group/VisitRows.tsx'
 import type { AudienceKind, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
 import { formatCount, peopleCount } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -106,11 +106,7 @@ export function AudienceSection(composer: GroupComposer) {
                   {hasAudience && <Summary {...count} />}
                   <VisitRows label="Call them" visits={calls.toCall} lines={lines} />
                   <VisitRows label="Ask whom they see" visits={calls.unclear} lines={lines} />
-                  {composer.callsIncomplete && (
-                    <GroupAlert>
-                      Some calendars couldn’t be read. Look at the schedule for others who are booked.
-                    </GroupAlert>
-                  )}
+                  {composer.callsIncomplete && <UnreadCalendars />}
                 </div>
               ),
             }),
