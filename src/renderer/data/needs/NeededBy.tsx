@@ -12,7 +12,7 @@ export function NeededBy({ thing, onOpen }: { thing: Removable; onOpen?: () => v
   return <NeedList found={data} onOpen={onOpen} onFixed={() => void reload()} />
 }
 
-export interface StillUsedProps {
+interface StillUsedProps {
   thing: Removable
   onOpen?: () => void
   /** Another page would lose the change. */

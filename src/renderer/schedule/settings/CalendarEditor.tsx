@@ -5,7 +5,7 @@ import { AddedDaysOff } from '#renderer/data/needs/AddedDaysOff.tsx'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { outsideCalendarHours, type CalendarHours } from '#renderer/lines/hours/bookedOutside.ts'
+import { outsideCalendarHours } from '#renderer/lines/hours/bookedOutside.ts'
 import { BookedOutsideLine } from '#renderer/lines/hours/BookedOutsideLine.tsx'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import {
@@ -93,15 +93,12 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
   return { config, change, hours: badHours ?? config.weekly_hours, changeHours }
 }
 
-const weekOf = ({ hoursSource, config }: CalendarHours) => [hoursSource, config.weekly_hours, config.timezone]
-
 export function CalendarEditor(props: CalendarEditorProps) {
   const { calendar, saved, store, canManage } = props
   const { id, enabled, hoursSource, practiceSummary } = calendar
   const { config, change, hours, changeHours } = useRecord(props)
   const disabled = !canManage
   const [opened] = useState({ hoursSource, config: saved })
-  const week = weekOf({ hoursSource, config: saved })
   // The line-only build has no page on which to set them.
   const offersPracticeHours = kivoConfig.practiceScope || !!practiceSummary || hoursSource === 'practice'
 
@@ -197,9 +194,9 @@ export function CalendarEditor(props: CalendarEditorProps) {
             before={opened.config.blocked_dates}
             days={saved.blocked_dates}
           />
-          {JSON.stringify(week) !== JSON.stringify(weekOf(opened)) && (
+          {(saved !== opened.config || hoursSource !== opened.hoursSource) && (
             <BookedOutsideLine
-              id={[id, weekOf(opened), week]}
+              id={[id, opened, saved, hoursSource]}
               read={() => outsideCalendarHours(id, opened, { hoursSource, config: saved })}
             />
           )}
