@@ -56,6 +56,7 @@ export function useCallerIdCard(practiceName: string) {
     if (!isCurrent()) return
     if (!answer.ok) {
       const unsure = answer.code === 'UNKNOWN'
+      if (unsure) void reloadCallerId()
       return setPhase(answer.status === 403 ? { kind: 'forbidden' } : { kind: 'error', tried: name, quiet, unsure })
     }
 

@@ -60,8 +60,8 @@ export function useCrisis(lineId: string) {
     const isOpen = next.mode === 'oncall_then_988' && next.oncall.length === 0
     setOpen(isOpen ? next : null)
     setSaved(false)
-    // Whoever was taken off the list must not go on being called.
     if (isOpen && value.oncall.length === 0) return
+    // Whoever was taken off the list must not go on being called.
     lastSave.current = patch(isOpen ? { ...next, mode: '988_only' } : next)
     void lastSave.current.then(setSaved)
   }
