@@ -183,8 +183,10 @@ export const clinicianOptions = (users: readonly PracticeUser[]): ClinicianOptio
     .toSorted((one, other) => one.name.localeCompare(other.name))
 
 /** Without the service's list, there are only the members of this computer's lines, with ids in place of addresses. */
-export const worksAlone = ([first, ...others]: readonly PracticeUser[]): boolean =>
-  !!first && others.length === 0 && first.email !== first.user_id
+export const isWholeTeam = (users: readonly PracticeUser[]): boolean =>
+  users.some(({ user_id, email }) => email !== user_id)
+
+export const worksAlone = (users: readonly PracticeUser[]): boolean => users.length === 1 && isWholeTeam(users)
 
 /** One page of the contacts that changed after a cursor. */
 export interface PeopleChanges {

@@ -1,5 +1,5 @@
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
-import { clinicianOptions } from '#shared/clients/contacts.ts'
+import { clinicianOptions, isWholeTeam } from '#shared/clients/contacts.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
 import { recordOf, textsIn } from '#shared/values/read.ts'
 
@@ -12,14 +12,14 @@ export interface Offered {
   forms: BookingForm[]
 }
 
-/** Who can be booked there, as far as its settings say. Whoever has left may still be listed. */
-function cliniciansIn(settings: unknown, team: readonly string[]): string[] {
+/** Who can be booked there, as far as its settings say. Whoever has left may still be listed, so `team` names who is there, if known. */
+function cliniciansIn(settings: unknown, team: readonly string[] | null): string[] {
   const { clinician_sub, clinician_subs } = recordOf(settings)
   const listed = textsIn(clinician_subs)
-  return (listed.length > 0 ? listed : textsIn([clinician_sub])).filter((id) => team.includes(id))
+  return (listed.length > 0 ? listed : textsIn([clinician_sub])).filter((id) => !team || team.includes(id))
 }
 
-async function cliniciansOn(line: ServerLine, team: readonly string[]): Promise<string[]> {
+async function cliniciansOn(line: ServerLine, team: readonly string[] | null): Promise<string[]> {
   const { config } = await readCalendarSettings(line.id)
   const listed = cliniciansIn(config, team)
   const owner = ownerIdOf(line)
@@ -50,7 +50,7 @@ export async function calendarsOf(
 /** The one clinician of each line's calendar. Those that several share are missing, and those that can't be read. */
 export async function cliniciansByLine(): Promise<ReadonlyMap<string, string>> {
   const [users, lines] = await Promise.all([window.kivo.users.list(), window.kivo.lineControls.all()])
-  const team = clinicianOptions(users).map(({ id }) => id)
+  const team = isWholeTeam(users) ? clinicianOptions(users).map(({ id }) => id) : null
   const found = await Promise.all(
     lines.map(async (line) => {
       const [only, ...others] = await cliniciansOn(line, team).catch(() => [])

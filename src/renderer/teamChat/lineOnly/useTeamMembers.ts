@@ -1,5 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { DEMO_USER } from '#shared/account/session.ts'
+import { isWholeTeam } from '#shared/clients/contacts.ts'
 import { myLines, type LineRecord } from '#shared/lines/lines.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 
@@ -32,8 +33,7 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
   const linesOf = (...ids: string[]) =>
     lineIds.filter((_id, at) => !ofLines[at]?.length || ofLines[at].some(({ user_id }) => ids.includes(user_id)))
   const everybody = await users.list()
-  // The list that stands in for the service's has ids in place of addresses.
-  const isWhole = everybody.some(({ user_id, email }) => email !== user_id)
+  const isWhole = isWholeTeam(everybody)
   for (const user of everybody) {
     if (myIds.has(user.email ?? '') || myIds.has(user.user_id)) {
       myIds.add(user.user_id)
