@@ -87,9 +87,11 @@ test('what callers get is said from what is stored, and is unknown after a lost 
 })
 
 test('a draft is sent once it has no errors, and outlives a refusal', async () => {
+  let meanwhile = () => {}
   let refusal: Error | null = new Error('kivo_api_error|crisis_update_failed|403|FORBIDDEN|')
   const service = serviceWith({ ...ONE, oncall: [ANA, BEN] }, async () => {
     if (refusal) throw refusal
+    meanwhile()
   })
   const crisis = await opened(() => useCrisisDraft({ id: 'front', telnyx_number: '+15035550110' }))
   const save = () => act(async () => void (await crisis.current.save()))
@@ -106,8 +108,13 @@ test('a draft is sent once it has no errors, and outlives a refusal', async () =
     unsaved: true,
     error: 'Only practice owners and admins can change crisis settings.',
   })
+  // Corrected while it was being saved, the number must not be on call twice.
   refusal = null
+  meanwhile = () => crisis.current.change({ oncall: cy('503 555 0143') })
   await save()
   expect(service.stored.oncall).toEqual([ANA, BEN, { name: 'Cy', number: '+15035550142' }])
+  meanwhile = () => {}
+  await save()
+  expect(service.stored.oncall).toEqual([ANA, BEN, { name: 'Cy', number: '+15035550143' }])
   expect(crisis.current).toMatchObject({ unsaved: false, saved: true, error: null })
 })

@@ -63,9 +63,9 @@ export function useCrisisDraft({ id, telnyx_number }: { id: string; telnyx_numbe
     check: load.reload,
     inline: true,
     onFailed: ({ kind }) => void (isUncertain.current = kind === 'unknown'),
-    onDone(config, sent) {
+    onDone(config, edited, sent) {
       load.set((current) => ({ ...current, config }))
-      setEdits((now) => (now === sent ? null : now))
+      setEdits((now) => (now === edited ? null : now && { ...now, base: sent }))
       setShowErrors(false)
       setSaved(true)
     },
