@@ -278,7 +278,10 @@ test('whoever books a time hears who else comes then, unless it is known to be t
         all: async () =>
           [{ id: 'front' }, ownedBy('dana', 'dana'), ownedBy('danasOther', 'dana'), ownedBy('sams', 'sam')] as never,
       },
-      lines: { getSchedulingAppointments: async (id) => visits[id] ?? [] },
+      lines: {
+        getSchedulingAppointments: async (id) => visits[id] ?? [],
+        updateScheduling: async (_id, data) => ({ ok: true, data }),
+      },
       schedule: {
         openTimes: async (id) => ({
           closed: false,
@@ -293,7 +296,13 @@ test('whoever books a time hears who else comes then, unless it is known to be t
 
   await press('Cancel')
   await press('Booking settings')
-  await screen.findByText(/^Clients may book times here that are taken on another calendar/)
+  const hint = () => screen.queryByText(/^Clients may book times here that are taken on another calendar/)
+  const canBook = await screen.findByRole('switch', { name: 'Callers and the AI receptionist can book' })
+  for (const isOn of [false, true]) {
+    fireEvent.click(canBook)
+    await waitFor(() => expect(canBook.getAttribute('aria-checked')).toBe(String(isOn)))
+    expect(hint() !== null).toBe(isOn)
+  }
 })
 
 test.each([

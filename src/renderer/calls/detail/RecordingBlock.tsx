@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import { isNewVoicemail, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { VoicemailPlayer } from '#renderer/calls/voicemail/VoicemailPlayer.tsx'
 import { andReload } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
@@ -31,7 +31,7 @@ function useRecordingNote({ kind, call }: CallItem, lineName: string): string {
     enabled: kind !== 'voicemail' && kind !== 'crisis',
     freshMs: MINUTE_MS,
   })
-  if (kind === 'voicemail') return 'It stays new until you’ve heard it.'
+  if (kind === 'voicemail') return isNewVoicemail({ call }) ? 'It stays new until you’ve heard it.' : ''
   if (kind === 'crisis') return 'Listen before you call back.'
   return announced && lineName ? `Callers on ${lineName} hear that calls are recorded.` : ''
 }

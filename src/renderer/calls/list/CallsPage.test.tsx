@@ -78,7 +78,7 @@ test('a new call shows while thousands of old ones are still being read', async 
 })
 
 test('a link opens a voicemail that is older than the listed calls', async () => {
-  const call = testCall({ id: 'old', outcome: 'voicemail' })
+  const call = testCall({ id: 'old', outcome: 'voicemail', waits: 'voicemail' })
   const voicemail = { id: 'v', call_id: 'old', duration_s: 12, listened_at: null } as VoicemailRecord
   openCalls('call=old', [], {
     calls: { listAll: async () => [testCall({ id: 'new', created_at: 2000 })], get: async () => call },

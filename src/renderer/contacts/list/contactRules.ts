@@ -1,6 +1,7 @@
 import { contactSearch } from '#renderer/data/clients/directory.ts'
 import { tidyTags, type ContactStatus, type PersonRecord } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
+import { fold } from '#shared/values/words.ts'
 
 export interface ContactFilter {
   tab: 'all' | ContactStatus
@@ -35,10 +36,20 @@ export function allTags(contacts: readonly PersonRecord[]): string[] {
 export const hasPhone = ({ phones }: Pick<PersonRecord, 'phones'>, number: string): boolean =>
   phones.some((phone) => phone.endsWith(number.slice(-2)) && samePhone(phone, number))
 
+/**
+ * Families share phones, and a merge can't be undone. Kate may be Katherine, and Beth Elizabeth; whoever has no name may be
+ * anybody.
+ */
+export function mayBeOnePerson(...firstNames: [string, string]): boolean {
+  const [name, other] = firstNames.map((one) => fold(one.trim())) as [string, string]
+  return name.charAt(0) === other.charAt(0) || name.includes(other) || other.includes(name)
+}
+
 export const possibleDuplicates = (contact: PersonRecord, contacts: readonly PersonRecord[]): PersonRecord[] =>
   contacts.filter(
     (other) =>
       other.person_id !== contact.person_id &&
+      mayBeOnePerson(contact.first_name, other.first_name) &&
       (contact.phones.some((phone) => hasPhone(other, phone)) ||
         contact.emails.some((email) => other.emails.includes(email))),
   )

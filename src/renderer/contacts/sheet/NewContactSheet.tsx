@@ -3,6 +3,7 @@ import { Button, Input, Select } from 'antd'
 import { useId, useMemo, useState, type FormEvent } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/contactsCopy.ts'
+import { mayBeOnePerson } from '#renderer/contacts/list/contactRules.ts'
 import { listName } from '#renderer/data/clients/directory.ts'
 import type { Writer } from '#renderer/data/clients/writtenBy.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
@@ -31,7 +32,6 @@ import {
   formOf,
   furtherPhones,
   inputOf,
-  mayBeOnePerson,
   replacedEmail,
   replacedPhone,
   type ContactForm,
@@ -171,8 +171,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
         <Fields>
           {!contact && (
             <p className="kivo-text-quiet">
-              Kivo adds callers you missed and visitors who write in your website’s chat. Add everyone else here, also
-              those whose call you took, who texted or who filled out a form.
+              Kivo adds callers you missed and visitors who write in your website’s chat. Add everyone else here.
             </p>
           )}
           <FieldPair>

@@ -11,7 +11,6 @@ import {
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { readDialled, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
-import { fold } from '#shared/values/words.ts'
 
 export interface ContactForm {
   first_name: string
@@ -136,13 +135,4 @@ export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonR
     ...(((phone ?? '') !== opened.phone || isLess) && { phones, ...(hasNoNew && { no_new_phone: true }) }),
     ...((email ?? '') !== opened.email && { emails }),
   }
-}
-
-/**
- * Families share phones, and a merge can't be undone. Kate may be Katherine, and Beth Elizabeth; whoever has no name may be
- * anybody.
- */
-export function mayBeOnePerson(...firstNames: [string, string]): boolean {
-  const [name, other] = firstNames.map((one) => fold(one.trim())) as [string, string]
-  return name.charAt(0) === other.charAt(0) || name.includes(other) || other.includes(name)
 }

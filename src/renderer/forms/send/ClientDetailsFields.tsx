@@ -1,6 +1,5 @@
 import { Input } from 'antd'
 
-import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { MAX_CLIENT_EMAIL, MAX_CLIENT_NAME, MAX_CLIENT_PHONE } from '#shared/forms/formsSending.ts'
 import type { ClientDetails } from '#shared/forms/formsSent.ts'
 import { Field, Fields } from '#ui/Field.tsx'
@@ -18,7 +17,6 @@ interface ClientDetailsFieldsProps {
 
 export function ClientDetailsFields(props: ClientDetailsFieldsProps) {
   const { client, onChange, errors, emailHint = 'The private link is sent here.', emailDisabled = false } = props
-  const sharersNote = useSharersNote({ name: client.name, email: client.email })
 
   function change(field: keyof ClientDetails, value: string) {
     errors.edited(field)
@@ -39,12 +37,7 @@ export function ClientDetailsFields(props: ClientDetailsFieldsProps) {
           />
         )}
       </Field>
-      <Field
-        label="Email"
-        hint={sharersNote ? `${emailHint} ${sharersNote}` : emailHint}
-        error={errors.errorOf('email')}
-        announce={errors.submitted}
-      >
+      <Field label="Email" hint={emailHint} error={errors.errorOf('email')} announce={errors.submitted}>
         {(control) => (
           <Input
             {...control}

@@ -27,7 +27,7 @@ import { useFocusBack } from '#ui/useFocusBack.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { ClientDetailsFields } from './ClientDetailsFields.tsx'
-import { defaultDueDate, dueHint, invitationPreview, remindersAhead, sentNotice } from './invitation.ts'
+import { defaultDueDate, dueTimeHint, invitationPreview, remindersAhead, sentNotice } from './invitation.ts'
 import { useFieldErrors } from './useFieldErrors.ts'
 import { useTheirSend } from './useTheirSend.ts'
 import { useWhatToSend } from './useWhatToSend.ts'
@@ -140,7 +140,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         <Section label="Due">
           <Field
             label="Due date"
-            hint={`${dueHint(dueDate, zone, preset.visitAt)} ${reminders}`}
+            hint={`${dueTimeHint(dueDate, zone, preset.visitAt)} ${reminders}`}
             error={errors.errorOf('dueDate')}
             announce={errors.submitted}
           >

@@ -43,16 +43,20 @@ export function sentNotice(clientName: string, due: number, now: number, emailPa
 /** "Monday, March 4"; empty for an invalid day. */
 export const dueLabel = (day: string): string => formatDay(day, 'longWeekdayMonthDay')
 
-/** "Due by 5 pm on Monday, March 4.", with the practice's zone where this computer is in another. */
-export function dueHint(day: string, zone: string | null, visitAt?: number): string {
+/** "5 pm", with the practice's zone where this computer is in another. */
+function dueTime(day: string, zone: string | null, visitAt?: number): string {
   const at = dueAt(day, zone, visitAt)
   const time = isDay(day) ? timeInZone(at, zone).replace(':00', '') : '5 pm'
-  const isAtVisit = at === visitAt
-  const due = `Due by ${time}${dueLabel(day) && ` on ${dueLabel(day)}`}${isAtVisit ? ', when the visit starts' : ''}.`
-  return visitAt !== undefined && at > visitAt
-    ? `${due} The visit is before that: ask the client to fill them out sooner.`
-    : due
+  return at === visitAt ? `${time}, when the visit starts` : time
 }
+
+/** For the sheet, whose preview of the email names the day. */
+export const dueTimeHint = (day: string, zone: string | null, visitAt?: number): string =>
+  `Due by ${dueTime(day, zone, visitAt)}.`
+
+/** "Due by 5 pm on Monday, March 4." */
+export const dueHint = (day: string, zone: string | null): string =>
+  `Due by ${dueTime(day, zone)}${dueLabel(day) && ` on ${dueLabel(day)}`}.`
 
 /** A summary of the email that the service writes. */
 export function invitationPreview(

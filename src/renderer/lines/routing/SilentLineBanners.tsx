@@ -8,7 +8,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { changeRule } from './changeRule.ts'
 import { changeWords, isLinePaused } from './lineStatus.ts'
 
-export const PAUSED_LINE = 'Don’t count on calls or texts here until it’s resumed.'
+const PAUSED_LINE = 'Don’t count on calls or texts here until it’s resumed.'
 
 export interface SilentLineBannersProps {
   line: ServerLine

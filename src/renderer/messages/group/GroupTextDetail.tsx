@@ -11,6 +11,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 import { useNow } from '#ui/useNow.ts'
 
+import { AdminsOnly } from './AdminsOnly.tsx'
 import { GroupHint, GroupMessage, GroupPane, GroupSection } from './GroupPane.tsx'
 import {
   at,
@@ -170,6 +171,7 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
             lines={current}
           />
           <VisitRows label="Still booked" visits={found.booked} isToCall={found.isToCall} lines={current} />
+          {[...found.cancelled, ...found.booked].some(found.isToCall) && <AdminsOnly />}
           {found.incomplete && <UnreadCalendars />}
         </>
       ) : (

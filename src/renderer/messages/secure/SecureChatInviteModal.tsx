@@ -111,7 +111,7 @@ function InviteDialog(props: InviteDialogProps) {
 
   const { invite } = useReach(patientPhone, { lineId })
   const emailWish = permitFor('emailedInvite', { pref: useChannelPref(email) }).reason
-  const sharersNote = useSharersNote({ id: contact?.client?.person_id, name: contact?.display_name, email })
+  const sharersNote = useSharersNote({ phone: patientPhone })
   const emailPaused = useEmailPaused()
   const line = lines.find(({ id }) => id === lineId)
   const name = firstName(contact?.display_name)
@@ -123,10 +123,11 @@ function InviteDialog(props: InviteDialogProps) {
     <Route icon={<MessageIcon size={20} />} title={`Invite by text to ${formatPhone(patientPhone)}`}>
       From {lineLabel(line)}
       {invite.reason && `. ${invite.reason}`}
+      {sharersNote && <p>{sharersNote}</p>}
     </Route>
   ) : email ? (
     <Route icon={<MailIcon size={20} />} title={`Invite by email to ${email}`}>
-      This line can’t text yet, so the invite goes by email. {emailWish} {sharersNote}
+      This line can’t text yet, so the invite goes by email. {emailWish}
     </Route>
   ) : (
     <Route icon={<AlertCircleIcon size={20} />} title="No way to send the invite" urgent>

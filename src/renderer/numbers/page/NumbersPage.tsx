@@ -14,7 +14,6 @@ import { MoveNumberFirst } from '#renderer/lines/details/MoveNumberFirst.tsx'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import { isLinePaused, silenceOf } from '#renderer/lines/routing/lineStatus.ts'
-import { PAUSED_LINE } from '#renderer/lines/routing/SilentLineBanners.tsx'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { useWhoIsRung } from '#renderer/lines/useWhoIsRung.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
@@ -108,15 +107,6 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
     },
   })
 
-  async function pause(line: LineRecord) {
-    const agreed = await confirm({
-      title: `Pause ${line.display_name}?`,
-      text: PAUSED_LINE,
-      confirmLabel: 'Pause Line',
-    })
-    if (agreed) setStatus.run(line, 'paused')
-  }
-
   async function deactivate(line: LineRecord) {
     const emergency = e911LossText(line, all.data ?? [])
     const done = await confirm({
@@ -164,7 +154,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
       {
         label: paused ? 'Resume Line' : 'Pause Line',
         icon: paused ? <PlayIcon size={16} /> : <PauseIcon size={16} />,
-        onSelect: () => (paused ? setStatus.run(line, 'active') : void pause(line)),
+        onSelect: () => setStatus.run(line, paused ? 'active' : 'paused'),
       },
       'divider',
       { label: 'Deactivate', icon: <TrashIcon size={16} />, danger: true, onSelect: () => void deactivate(line) },

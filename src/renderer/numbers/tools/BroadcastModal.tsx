@@ -173,10 +173,6 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
           />
           <ErrorLine>{unfilled.length > 0 && `A broadcast can’t fill in ${andList(unfilled)}.`}</ErrorLine>
           <Hint>{NOT_ENCRYPTED}</Hint>
-          <Hint>
-            Appointments stay booked, and their reminders still go out. For a day off, choose the day in Schedule, press
-            “Message everyone booked” and pick your calendar.
-          </Hint>
         </Labelled>
         {count > MANY && (
           <Banner>

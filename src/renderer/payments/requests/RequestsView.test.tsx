@@ -91,51 +91,27 @@ test('of two quick changes the later one stays, and a refused reminder can be se
   await waitFor(() => expect(remind).toHaveBeenCalledTimes(2))
 })
 
-test('no reminder goes to a number or address that the client has given up since, or by email that is paused', async () => {
-  const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
-    error: { code: 'OFFLINE' },
-  }))
-  const created_at = '2026-03-01T17:00:00Z'
-  const rows = [
-    rowOf('Ana', { recipient: '+15035550142', created_at }),
-    rowOf('Ben', { recipient: 'ben@example.com', created_at }),
-    rowOf('Cleo', { recipient: '+15035550143', created_at, person_id: 'cleo' }),
-    rowOf('Cleo’s mother', { recipient: '+15035550143', created_at, person_id: 'mother' }),
-    rowOf('Dev', { recipient: 'dev@old.example', created_at, person_id: 'merged' }),
-    rowOf('Eve', { recipient: 'eve@example.com', created_at, channel: 'email' }),
-  ]
-  const owner = { phone: '+15035550142', until: Date.parse('2026-03-02'), phoneNow: '+15035550199', shared: false }
+test('no reminder goes out by email while that is paused', async () => {
+  const remind = vi.fn<() => Promise<{ error: { code: string } }>>()
   playKivo({
-    payments: { list: async () => pageOf(...rows), remind },
+    payments: { list: async () => pageOf(rowOf('Eve', { recipient: 'eve@example.com', channel: 'email' })), remind },
     emailSettings: {
       get: async () => ({ state: 'ok', access: 'full', settings: { sending_paused: true } as EmailSettings }),
     },
-    people: {
-      list: async () => [testContact({ person_id: 'dev', merged_ids: ['merged'], emails: ['dev@example.com'] })],
-      pastOwners: async () => [
-        { ...owner, personId: 'ana', name: 'Ana' },
-        { ...owner, personId: 'cleo', name: 'Cleo', phone: '+15035550143', shared: true },
-      ],
-    },
   })
   show()
-  for (const name of ['Ana', 'Cleo', 'Dev', 'Eve'])
-    await userEvent.click(await screen.findByRole('button', { name: `Remind, ${name}` }))
-  await waitFor(() => expect(screen.getAllByRole('alert')).toHaveLength(4))
-  for (const alert of screen.getAllByRole('alert')) expect(alert.textContent).toMatch(/^Not sent/)
-  for (const name of ['Ben', 'Cleo’s mother'])
-    await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
-  await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
+  await userEvent.click(await screen.findByRole('button', { name: 'Remind, Eve' }))
+  expect((await screen.findByRole('alert')).textContent).toMatch(/^Not sent/)
+  expect(remind).not.toHaveBeenCalled()
 })
 
-test('a reminder goes to somebody who isn’t known to be the client or to pay for them, wants no texts, is excused from the fee, or has paid for that visit, only after a question', async () => {
+test('a reminder goes to somebody who isn’t known to be the client or to pay for them, is excused from the fee, or has paid for that visit, only after a question', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
   const toPayer = { has_payer: true, person_id: 'cleo' }
   const mother = rowOf('Former', { ...toPayer, recipient: '+15035550177' })
   const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
-  const unwanted = rowOf('Dev', { recipient: '+15035550155' })
   const stranger = rowOf('Gail', { recipient: '+15035550158', person_id: 'fay' })
   const excused = rowOf('Fay', { recipient: '+15035550157', person_id: 'fay', kind: 'missed_visit_fee' })
   const missed_visit_fees_off = { set_by_sub: 'dana', set_at: '2026-03-02T10:00:00Z' }
@@ -144,8 +120,7 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
   const usually_paid_by = { name: 'Ben Ruiz', relation: 'Parent', phone: '+15035550143' }
   playKivo({
     payments: {
-      list: async (query) =>
-        query?.appointmentId ? pageOf(paid) : pageOf(mother, father, stranger, unwanted, excused, twice),
+      list: async (query) => (query?.appointmentId ? pageOf(paid) : pageOf(mother, father, stranger, excused, twice)),
       remind,
     },
     people: {
@@ -153,7 +128,6 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
         testContact({ person_id: 'cleo', usually_paid_by }),
         testContact({ person_id: 'fay', phones: ['+15035550157'], missed_visit_fees_off }),
       ],
-      channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
     },
   })
   render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />, { wrapper: KivoThemeProvider })
@@ -165,13 +139,8 @@ test('a reminder goes to somebody who isn’t known to be the client or to pay f
     await userEvent.click(screen.getByRole('button', { name: answer }))
   }
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
-  for (const [name, doubt] of [['Gail', 'This request went there first. In Contacts, that isn’t Gail’s number.']]) {
-    await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
-    await screen.findByText(doubt ?? '')
-    await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
-  }
-  await userEvent.click(screen.getByRole('button', { name: 'Remind, Dev' }))
-  await screen.findByText('This client asked for no texts.')
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Gail' }))
+  await screen.findByText('This request went there first. In Contacts, that isn’t Gail’s number.')
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
   await userEvent.click(screen.getByRole('button', { name: 'Remind, Fay' }))
   await screen.findByText('Missed visit fees are off for Fay.')

@@ -42,8 +42,6 @@ const ERROR_WORDS: Readonly<Record<string, string>> = {
   QUIET_HOURS: 'It’s quiet hours for this client. Try again later.',
   CHANNEL_BLOCKED: 'This client can’t get payment texts right now.',
   NO_CONSENT_BASIS: 'No texting consent on file for this client.',
-  NUMBER_CHANGED: 'Not sent: it would go to a number that this client no longer has.',
-  ADDRESS_CHANGED: 'Not sent: it would go to an email address that isn’t this client’s in Contacts.',
   EMAIL_PAUSED: 'Not sent: Kivo has paused your practice’s email.',
   PAYMENTS_OFF: 'Payments is off for your practice.',
   NOT_ALLOWED: 'You can’t do that here.',

@@ -4,17 +4,15 @@ import { addressText } from '#renderer/data/clients/addresses.ts'
 import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
-import { permitFor } from '#shared/clients/clientReach.ts'
-import { feesOffOf, tidyPayer, type ChannelPref } from '#shared/clients/contactPayments.ts'
+import { feesOffOf, tidyPayer } from '#shared/clients/contactPayments.ts'
 import { idsOf } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
-import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { PaymentRequestRow } from '#shared/practice/payments.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 
 import { errorWords } from './requestsCopy.ts'
-import { afterActionWords, timeIn, type SendKind } from './requestWords.ts'
+import { afterActionWords, type SendKind } from './requestWords.ts'
 import type { Requests } from './useRequests.ts'
 
 export interface RowNote {
@@ -28,27 +26,9 @@ const METHODS = { remind: 'remind', send_now: 'sendNow', send_again: 'sendAgain'
 
 const wordsNow = (kind: SendKind, record: PaymentRequestRow | null) => afterActionWords(kind, record, Date.now())
 
-/** The service sends to where the request went first, and that phone may be somebody else's by now. */
-async function hasNewNumber({ recipient, created_at, person_id }: PaymentRequestRow): Promise<boolean> {
-  const at = timeIn(created_at) ?? Date.now()
-  const owners = await window.kivo.people.pastOwners().catch(() => [])
-  // Somebody of the family may have kept the number.
-  const leftFamily = owners.find(
-    (one) => one.shared && one.personId === person_id && one.until > at && samePhone(one.phone, recipient),
-  )
-  const owner = leftFamily ?? pastOwnerAt(owners, recipient, at, null)
-  return !!owner && !samePhone(owner.phoneNow, recipient)
-}
-
 async function clientOf(personId: string | null) {
   const contacts = personId ? await window.kivo.people.list().catch(() => []) : []
   return contacts.find((contact) => idsOf(contact).some((id) => id === personId))
-}
-
-/** Somebody else may have it, or it was never the client's. */
-async function hasNewAddress({ recipient, person_id }: PaymentRequestRow): Promise<boolean> {
-  const client = await clientOf(person_id)
-  return !!client && !client.emails.some((email) => sameEmail(email, recipient))
 }
 
 /**
@@ -69,12 +49,6 @@ async function isExcused({ kind, person_id }: PaymentRequestRow): Promise<boolea
   return !!client && feesOffOf(client)
 }
 
-/** What the client asked for, if the service would write to them otherwise. A wish that can't be read keeps nobody from sending. */
-async function wishAgainst(recipient: string): Promise<string | null> {
-  const prefs = await window.kivo.people.channelPrefs([recipient]).catch((): Record<string, ChannelPref> => ({}))
-  return permitFor(recipient.includes('@') ? 'email' : 'text', { pref: prefs[recipient] }).reason
-}
-
 /** Two people may have asked for the same visit. */
 async function paidForVisit({
   appointment_id: appointmentId,
@@ -88,13 +62,7 @@ async function paidForVisit({
   return paid ? `${paid.number ?? 'Another request'}, for the same visit and amount, has been paid.` : null
 }
 
-async function obstacleTo(record: PaymentRequestRow) {
-  const { recipient, has_payer, channel } = record
-  if (channel === 'email' && (await readEmailPaused())) return 'EMAIL_PAUSED'
-  if (!recipient || has_payer) return null
-  if (recipient.includes('@')) return (await hasNewAddress(record)) ? 'ADDRESS_CHANGED' : null
-  return (await hasNewNumber(record)) ? 'NUMBER_CHANGED' : null
-}
+const isStopped = async ({ channel }: PaymentRequestRow) => channel === 'email' && (await readEmailPaused())
 
 /** What the buttons of the rows do. Each request is busy, and has its say, on its own. */
 export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | 'show' | 'refresh'>) {
@@ -105,9 +73,9 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
 
   const action = useAction(
     async (record: PaymentRequestRow, kind: SendKind) => {
-      const code = await obstacleTo(record)
+      if (await isStopped(record)) return { error: { code: 'EMAIL_PAUSED' } }
       // After a lost answer, the main process sends the first attempt's key again.
-      return code ? { error: { code } } : window.kivo.payments[METHODS[kind]](record.id, crypto.randomUUID())
+      return window.kivo.payments[METHODS[kind]](record.id, crypto.randomUUID())
     },
     {
       keyOf: ({ id }) => id,
@@ -134,13 +102,12 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
     forget(record.id)
     const { recipient, has_payer, person_name } = record
     // One that is refused anyway needs no question.
-    if (recipient && !(await obstacleTo(record))) {
+    if (recipient && !(await isStopped(record))) {
       const client = person_name || 'this client'
       const known = has_payer ? `who usually pays for ${client}` : `${client}’s number`
       const doubts = [
         (await isSomebodyElse(record)) && `This request went there first. In Contacts, that isn’t ${known}.`,
         (await isExcused(record)) && `Missed visit fees are off for ${client}.`,
-        await wishAgainst(recipient),
         await paidForVisit(record),
       ].filter((doubt) => !!doubt)
       const title = `Send it to ${addressText(recipient)}?`

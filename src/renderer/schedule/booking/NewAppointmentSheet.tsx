@@ -8,7 +8,6 @@ import { videoLinkInputProblem } from '#shared/schedule/videoLink.ts'
 import { formatDate, formatDay, timeLabel } from '#shared/time/day.ts'
 import { dots, firstName } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
-import { Hint } from '#ui/Hint.tsx'
 import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -116,11 +115,6 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             </span>
             <Switch checked={form.confirm} onChange={form.setConfirm} />
           </label>
-        )}
-        {client?.email && form.emailSharersNote && (
-          <Hint>
-            Any reminders by email go to {client.email}. {form.emailSharersNote}
-          </Hint>
         )}
         {form.error && (
           <ErrorLine ref={showWhenMounted}>

@@ -55,7 +55,6 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
   const phoneSharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
-  const emailSharersNote = useSharersNote({ id: client?.id, name: client?.name, email: client?.email })
 
   const zone = usePracticeZone()
 
@@ -165,7 +164,6 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       setConfirm(null)
     },
     phoneSharersNote,
-    emailSharersNote,
     /** Then the service writes the calendar's hour into its texts. */
     isOnOtherClock: hourOn(calendar?.config?.timezone ?? zone) !== hourOn(zone),
     /** Why the client gets no text by default. */

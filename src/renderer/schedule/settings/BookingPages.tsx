@@ -4,9 +4,7 @@ import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
-import { bookingSettingsIn, linkedCalendarId } from '#shared/schedule/bookingStep.ts'
 import { idOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { EyeIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -14,36 +12,24 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsCard } from './SettingsCard.tsx'
 import { VideoLinkField } from './VideoLinkField.tsx'
 
-/** Such a page knows nothing of what is booked on the lines' calendars. */
-async function hasOwnHours(formId: string): Promise<boolean> {
-  if (!kivoConfig.practiceScope) return false
-  const settings = bookingSettingsIn((await window.kivo.forms.getConfig(formId))?.form_spec)
-  return settings !== null && linkedCalendarId(settings) === null
-}
-
 async function readBookingPages() {
   const links = (await window.kivo.lines.listSendableLinks()).map(recordOf)
-  return Promise.all(
-    links
-      .filter(({ has_scheduling }) => has_scheduling === true)
-      .map(async ({ id, name, url, kind, video_link }) => ({
-        id: idOf(id) ?? '',
-        name: textOf(name),
-        url: textOf(url),
-        isForm: kind === 'form',
-        isOnItsOwn: kind === 'form' && (await hasOwnHours(textOf(id)).catch(() => false)),
-        videoLink: textOrNull(video_link),
-      })),
-  )
+  return links
+    .filter(({ has_scheduling }) => has_scheduling === true)
+    .map(({ id, name, url, kind, video_link }) => ({
+      id: idOf(id) ?? '',
+      name: textOf(name),
+      url: textOf(url),
+      isForm: kind === 'form',
+      videoLink: textOrNull(video_link),
+    }))
 }
 
 interface BookingPagesProps {
   canManage: boolean
-  /** Whether a line's calendar can be booked. */
-  hasCalendar: boolean
 }
 
-export function BookingPages({ canManage, hasCalendar }: BookingPagesProps) {
+export function BookingPages({ canManage }: BookingPagesProps) {
   const pages = useLoad({ key: ['bookingSettings', 'pages'], load: readBookingPages, enabled: canManage })
 
   const openLink = useOpenLink()
@@ -60,7 +46,7 @@ export function BookingPages({ canManage, hasCalendar }: BookingPagesProps) {
       {!pages.loading && !pages.failed && !pages.data?.length && (
         <p>No booking page yet. Publish a form with a booking step in Forms, and its link shows here.</p>
       )}
-      {pages.data?.map(({ id, name, url, isForm, isOnItsOwn, videoLink }, index) => (
+      {pages.data?.map(({ id, name, url, isForm, videoLink }, index) => (
         <div key={id} className="kivo-schedule__stack">
           <div className="kivo-schedule__field">
             <div className="kivo-schedule__between">
@@ -79,14 +65,6 @@ export function BookingPages({ canManage, hasCalendar }: BookingPagesProps) {
               <CopyButton text={url} look={index === 0 ? 'filled' : 'tinted'} />
             </div>
           </div>
-          {isOnItsOwn && hasCalendar && (
-            <p>
-              It has hours of its own, so clients may book times here that are taken on your calendars.{' '}
-              <LinkButton onClick={() => navigateTo(`/forms/my-forms/${encodeURIComponent(id)}`)}>
-                Choose its calendar
-              </LinkButton>
-            </p>
-          )}
           {isForm && (
             <VideoLinkField
               label="Video link"
@@ -97,9 +75,7 @@ export function BookingPages({ canManage, hasCalendar }: BookingPagesProps) {
           )}
         </div>
       ))}
-      <p className="kivo-schedule__hint">
-        A booking page offers the open times of its calendar, or hours of its own. Choose which on the form in Forms.
-      </p>
+      <p className="kivo-schedule__hint">A booking page’s hours are set on the form in Forms.</p>
     </SettingsCard>
   )
 }

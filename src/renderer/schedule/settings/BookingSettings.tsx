@@ -107,7 +107,7 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
               </div>
             )}
             <div className="kivo-booking-settings__pages">
-              <BookingPages canManage={canManage} hasCalendar={calendars.some(({ settings }) => settings?.config)} />
+              <BookingPages canManage={canManage} />
             </div>
           </div>
         </div>

@@ -99,6 +99,7 @@ export function CalendarEditor(props: CalendarEditorProps) {
   const { config, change, hours, changeHours } = useRecord(props)
   const disabled = !canManage
   const [opened] = useState({ hoursSource, config: saved })
+  const [isSwitchedOn, setSwitchedOn] = useState(false)
   // The line-only build has no page on which to set them.
   const offersPracticeHours = kivoConfig.practiceScope || !!practiceSummary || hoursSource === 'practice'
 
@@ -109,7 +110,10 @@ export function CalendarEditor(props: CalendarEditorProps) {
         aria-label="Callers and the AI receptionist can book"
         disabled={disabled}
         checked={enabled}
-        onChange={(on) => void store.saveSwitch(id, 'enabled', on)}
+        onChange={(on) => {
+          setSwitchedOn(on)
+          void store.saveSwitch(id, 'enabled', on)
+        }}
       />
     </span>
   )
@@ -181,7 +185,7 @@ export function CalendarEditor(props: CalendarEditorProps) {
               <WeeklyHours hours={hours} disabled={disabled} onChange={changeHours} />
             </>
           )}
-          {store.calendars.some((other) => other.id !== id && other.settings?.enabled) && (
+          {isSwitchedOn && store.calendars.some((other) => other.id !== id && other.settings?.enabled) && (
             <p className="kivo-schedule__hint">{OTHER_CALENDAR_HINT}</p>
           )}
           <TimeOff

@@ -3,7 +3,6 @@ import { useState, type ComponentProps } from 'react'
 import { AddedDaysOff } from '#renderer/data/needs/AddedDaysOff.tsx'
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { OTHER_CALENDAR_HINT } from '#shared/schedule/booking.ts'
 import {
   calendarHoursLine,
   calendarRulesLine,
@@ -157,7 +156,6 @@ function LinkedCalendar({ config, onChange, booking, linkedId }: LinkedCalendarP
         Clients see this calendar’s open times. Their bookings go on it, so the AI receptionist and your Schedule never
         offer the same time twice.
       </Hint>
-      {calendars?.some(({ lineId, enabled }) => enabled && lineId !== linkedId) && <Hint>{OTHER_CALENDAR_HINT}</Hint>}
     </>
   )
 }

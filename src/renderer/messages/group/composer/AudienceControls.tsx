@@ -73,6 +73,7 @@ function AppointmentControls({ draft, change, today, clinicians, lines }: GroupC
       <Select
         className="kivo-group-composer__select"
         aria-label="Clinician or calendar"
+        showSearch={{ optionFilterProp: 'label' }}
         value={draft.appointmentsFilter}
         onChange={(appointmentsFilter) => change({ appointmentsFilter })}
         options={[
@@ -109,6 +110,7 @@ function ClinicianControls({ draft, change, today, clinicians }: GroupComposer) 
       <Select
         className="kivo-group-composer__select"
         aria-label="Clinician"
+        showSearch={{ optionFilterProp: 'label' }}
         placeholder="Clinician"
         notFoundContent="No clinicians yet"
         value={draft.clinicianId || null}

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 
 import './groupComposer.css'
+import { AdminsOnly } from '#renderer/messages/group/AdminsOnly.tsx'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { UnreadCalendars, VisitRows } from '#renderer/messages/group/VisitRows.tsx'
 import type { AudienceKind, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
@@ -105,6 +106,7 @@ export function AudienceSection(composer: GroupComposer) {
                   {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
                   {hasAudience && <Summary {...count} />}
                   <VisitRows label="Call them" visits={calls.toCall} lines={lines} />
+                  {calls.toCall.length > 0 && <AdminsOnly />}
                   <VisitRows label="Ask whom they see" visits={calls.unclear} lines={lines} />
                   {composer.callsIncomplete && <UnreadCalendars />}
                 </div>

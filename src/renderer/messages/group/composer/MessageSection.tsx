@@ -71,7 +71,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
           {
             value: 'cancel',
             label: `Cancel ${appointments}`,
-            description: CANCEL_WHO_COPY.bulk,
+            description: cancels && CANCEL_WHO_COPY.bulk,
             details: cancels && (
               <>
                 {closable && (
