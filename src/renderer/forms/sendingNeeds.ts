@@ -28,14 +28,13 @@ const openSends = async (): Promise<SentRow[]> =>
   (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
 
 /** The service goes on reminding whoever was sent forms. */
-async function remindersTo(addresses: readonly string[]): Promise<Need[]> {
-  const emails = addresses.filter((address) => address.includes('@'))
-  return needsOfEach(emails.length > 0 ? await openSends() : [], async ({ id, packet_name, recipient_name }) => {
-    const to = (await window.kivo.formsSent.get(id))?.recipient_email ?? null
+const remindersTo = async (addresses: readonly string[]): Promise<Need[]> =>
+  needsOfEach(await openSends(), async ({ id, packet_name, recipient_name }) => {
+    const sent = await window.kivo.formsSent.get(id)
+    if (!sent || !isAmong(addresses, sent.recipient_phone, sent.recipient_email)) return null
     const text = `${recipient_name} still gets email reminders to fill out “${packet_name}”.`
-    return isAmong(emails, null, to) && { text, path: `/forms/sent/${encodeURIComponent(id)}` }
+    return { text, path: `/forms/sent/${encodeURIComponent(id)}` }
   })
-}
 
 /** What was sent in outlives the contact. */
 async function submissionsFrom(addresses: readonly string[]): Promise<Need[]> {

@@ -26,6 +26,11 @@ test('whoever deletes a contact reads of all that hangs on a number or address t
   const visit = { slot_start: '2999-01-01T18:00:00Z', slot_end: '2999-01-01T19:00:00Z', status: 'confirmed' }
   const [old, other] = ['ruiz@example.com', 'ana@example.com']
   const sent = { status: 'sent', packet_name: 'Intake', deadline_at: '2999-01-01T00:00:00Z' }
+  const sends = [
+    { id: 'leo', recipient_name: 'Leo Ruiz', recipient_email: old },
+    { id: 'ana', recipient_name: 'Ana Ruiz', recipient_email: other },
+    { id: 'mia', recipient_name: 'Mia Ruiz', recipient_email: other, recipient_phone: '+15035550142' },
+  ]
   const person = testContact({
     phones: ['+15035550199'],
     former_phones: [{ phone: '+15035550142', until: '2020-01-01T00:00:00Z' }],
@@ -34,8 +39,8 @@ test('whoever deletes a contact reads of all that hangs on a number or address t
   })
   playKivo({
     formsSent: {
-      list: async () => [old, other].map((id) => ({ ...sent, id, recipient_name: 'Leo Ruiz' })) as never,
-      get: async (id) => ({ recipient_email: id }) as never,
+      list: async () => sends.map((one) => ({ ...sent, ...one })) as never,
+      get: async (id) => sends.find((one) => one.id === id) as never,
     },
     formsInbox: { list: async () => [old, other].map((email) => ({ email, phone: null })) as never },
     mailingLists: {
@@ -58,6 +63,7 @@ test('whoever deletes a contact reads of all that hangs on a number or address t
   const features = [formsFeature, scheduleFeature, newslettersFeature]
   expect(await textsOf(features, thing)).toEqual([
     'Leo Ruiz still gets email reminders to fill out “Intake”.',
+    'Mia Ruiz still gets email reminders to fill out “Intake”.',
     '1 form from their number or address stays in the inbox.',
     expect.stringMatching(/^Ana and Leo Ruiz is booked for .*, and nobody cancels that\.$/),
     'Mia Ruiz is on the waitlist, and may still be offered a time.',
