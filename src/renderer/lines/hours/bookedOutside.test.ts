@@ -63,6 +63,7 @@ test('whoever shortens the hours reads how many visits lay inside them before, o
   expect(await outsidePageHours('Intake', until('15:00'), config)).toBeNull()
 
   getSchedulingAppointments.mockClear()
-  expect(await outsidePageHours('Intake', config, { ...config, blocked_dates: ['2026-03-09'] })).toBeNull()
+  for (const other of [{ blocked_dates: ['2026-03-09'] }, { timezone: 'Asia/Tokyo' }])
+    expect(await outsidePageHours('Intake', config, { ...config, ...other })).toBeNull()
   expect(getSchedulingAppointments).not.toHaveBeenCalled()
 })

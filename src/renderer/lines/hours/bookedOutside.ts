@@ -24,7 +24,9 @@ const weekOf = ({ weekly_hours, timezone }: SchedulingConfig) => ({ weekly_hours
 
 /** The visits that lay inside the hours before the change, and don't any more. Nobody has cancelled them. */
 async function bookedOutside(changes: readonly Change[]): Promise<BookedOutside | null> {
-  const changed = changes.filter(({ before, now }) => JSON.stringify(weekOf(before)) !== JSON.stringify(weekOf(now)))
+  const changed = changes.filter(
+    ({ before, now }) => JSON.stringify(before.weekly_hours) !== JSON.stringify(now.weekly_hours),
+  )
   const isOutside = (visit: ScheduleItem) =>
     changed.some(
       ({ isFor, before, now }) =>

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { NeedSourcesContext, type NeedsByKind } from '#renderer/data/needs/removable.ts'
@@ -11,7 +11,15 @@ import { useOpenHours } from './useOpenHours.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-const OpenHours = () => <OpenHoursCard hours={useOpenHours('UTC')} focus={false} />
+function OpenHours() {
+  const hours = useOpenHours('UTC')
+  return (
+    <>
+      <button onClick={() => hours.setZone('America/Denver')}>Denver</button>
+      <OpenHoursCard hours={hours} focus={false} />
+    </>
+  )
+}
 
 test('what a change of the hours leaves as it was is read only once they have changed', async () => {
   let hours: PracticeHours = { timezone: 'UTC', weekly: {}, closed_days: [{ date: '2999-01-01' }] }
@@ -35,7 +43,10 @@ test('what a change of the hours leaves as it was is read only once they have ch
     </NeedSourcesContext>,
     { wrapper: KivoThemeProvider },
   )
-  fireEvent.click(await screen.findByRole('button', { name: /^Add a day/ }))
+  await screen.findByRole('button', { name: /^Add a day/ })
+  fireEvent.click(screen.getByRole('button', { name: 'Denver' }))
+  await waitFor(() => expect(hours.timezone).toBe('America/Denver'))
+  fireEvent.click(screen.getByRole('button', { name: /^Add a day/ }))
   fireEvent.change(await screen.findByLabelText('Date'), { target: { value: '2999-01-02' } })
   expect(all).not.toHaveBeenCalled()
   expect(closedDays).not.toHaveBeenCalled()

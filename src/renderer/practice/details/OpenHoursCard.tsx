@@ -75,10 +75,10 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
 
 const datesOf = (hours: PracticeHours | null) => hours?.closed_days.map(({ date }) => date)
 
-/** What a change of the hours leaves as it was. Nothing is read before. */
+/** What a change of the hours leaves as it was. Nothing is read before, nor after a change of the time zone alone. */
 function AfterChange({ stored }: { stored: PracticeHours | null }) {
   const [opened] = useState(stored)
-  if (!stored || stored === opened) return null
+  if (!stored || (stored.weekly === opened?.weekly && stored.closed_days === opened.closed_days)) return null
   return (
     <>
       <BookedOutsideLine
