@@ -32,19 +32,13 @@ export function useConfirmNeeded(): (thing: Removable, question: ConfirmOptions)
   }
 }
 
-/**
- * Asks every feature what still needs the thing. `keepPrevious` shows the last answer while a change of it is asked about, and
- * `wordsStand` leaves out the words about it.
- */
-export function useNeedsLoad(thing: Removable, { keepPrevious = false, wordsStand = false } = {}): Load<Needs> {
+/** Asks every feature what still needs the thing. `keepPrevious` shows the last answer while a change of it is asked about. */
+export function useNeedsLoad(thing: Removable, { keepPrevious = false } = {}): Load<Needs> {
   const sources = use(NeedSourcesContext)
   return useLoad({
     // Each question is asked anew: an earlier answer may name what has been changed since.
     key: ['data', 'neededBy', thing.kind, thing.id, useId()],
-    async load() {
-      const found = await needsFrom(sources, thing)
-      return { ...found, needs: found.needs.filter(({ isWording }) => !(wordsStand && isWording)) }
-    },
+    load: () => needsFrom(sources, thing),
     // The answers hold functions.
     compare: false,
     keepPrevious,
