@@ -24,8 +24,8 @@ interface StillUsedProps {
 /** Beside a setting that was changed: what still goes by the former one. */
 export function StillUsed({ thing, onOpen, unsaved = false, wordsStand = false }: StillUsedProps) {
   const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true })
-  const left = found?.needs.filter(({ isWording }) => !(wordsStand && isWording)) ?? []
-  if (!found || left.length === 0) return null
+  if (!found) return null
+  const left = found.needs.filter(({ isWording }) => !(wordsStand && isWording))
   const needs = unsaved ? left.map(({ path: _path, ...need }) => need) : left
   return <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
 }

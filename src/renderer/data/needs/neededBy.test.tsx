@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import { App } from 'antd'
 import { afterEach, expect, test, vi } from 'vitest'
 
@@ -27,13 +27,17 @@ test('what still needs a thing is listed before words about it, and a source tha
   expect(screen.getByText(/couldn’t check everything/)).toBeTruthy()
 
   // A greeting goes on giving the right number when that only changes its phone company.
-  rerender(
+  const besideNumber = (id: string, asked: typeof sources) => (
     <App>
-      <NeedSourcesContext value={sources}>
-        <StillUsed wordsStand thing={{ kind: 'formerMobile', id: '+15035550177' }} />
+      <NeedSourcesContext value={asked}>
+        <StillUsed wordsStand thing={{ kind: 'formerMobile', id }} />
       </NeedSourcesContext>
-    </App>,
+    </App>
   )
+  rerender(besideNumber('+15035550177', sources))
   await screen.findByText(/New client/)
   expect(screen.getAllByRole('listitem')).toHaveLength(1)
+  rerender(besideNumber('+15035550178', sources.slice(2)))
+  await waitFor(() => expect(screen.queryByRole('listitem')).toBeNull())
+  expect(screen.getByText(/couldn’t check everything/)).toBeTruthy()
 })
