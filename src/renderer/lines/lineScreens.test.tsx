@@ -176,6 +176,8 @@ test('a save of the hours keeps the day that a colleague has closed meanwhile', 
   await waitFor(() => expect(setHours).toHaveBeenCalled())
   const [saved] = setHours.mock.calls[0] ?? []
   expect(saved).toMatchObject({ closed_days: hours.closed_days, weekly: { sat: [{ start: '08:00' }] } })
+  // The calendars can't be read here, which must not look as if nobody were booked.
+  await screen.findByText('Kivo couldn’t check whether visits are booked outside these hours.')
 })
 
 function addInDrawer(firstRun: boolean) {

@@ -5,6 +5,8 @@ import { useToast } from '#ui/useToast.ts'
 
 import type { BookedOutside } from './bookedOutside.ts'
 
+const UNREAD = 'Kivo couldn’t check whether visits are booked outside these hours.'
+
 interface BookedOutsideLineProps {
   /** Changes with the hours. */
   id: unknown
@@ -14,7 +16,7 @@ interface BookedOutsideLineProps {
 /** For a page that saves its hours by itself. */
 export function BookedOutsideLine({ id, read }: BookedOutsideLineProps) {
   const { data, failed } = useLoad({ key: ['lines', 'bookedOutside', id], load: read, keepPrevious: true })
-  if (failed) return <p role="status">Kivo couldn’t check whether visits are booked outside these hours.</p>
+  if (failed) return <p role="status">{UNREAD}</p>
   return (
     data && (
       <p role="status">
@@ -28,10 +30,13 @@ export function BookedOutsideLine({ id, read }: BookedOutsideLineProps) {
 export function useTellBookedOutside() {
   const toast = useToast()
   return async (reading: Promise<BookedOutside | null>) => {
-    const found = await reading.catch(() => null)
-    if (found)
-      toast.warning(`${found.text}.`, {
-        action: { label: 'Show', onClick: () => tellPages('kivo-navigate', found.path) },
-      })
+    try {
+      const found = await reading
+      if (!found) return
+      const action = { label: 'Show', onClick: () => tellPages('kivo-navigate', found.path) }
+      toast.warning(`${found.text}.`, { action })
+    } catch {
+      toast.warning(UNREAD)
+    }
   }
 }
