@@ -155,7 +155,7 @@ function Times({ form, date, now }: FormProps & { date: string; now: number }) {
       )}
       {slot && alsoThen && (
         <p className="kivo-schedule__hint" role="status">
-          Also at {timeLabel(Date.parse(slot.start), calendar?.config?.timezone).slice(0, -3)}: {alsoThen}
+          Also at {timeLabel(Date.parse(slot.start)).slice(0, -3)}: {alsoThen}
         </p>
       )}
       <p className="kivo-schedule__hint">
