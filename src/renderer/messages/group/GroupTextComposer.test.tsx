@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { testText } from '#renderer/messages/testTexts.ts'
 import type { LineAppointment, LineRecord, ServerLine } from '#shared/lines/lines.ts'
 import { practiceHoursOf, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import type {
@@ -217,6 +218,46 @@ test('of eight clients of a closed day, those who get no text are named before a
   expect(cancelled.filter((row) => row.endsWith('Call'))).toEqual([
     ...named,
     expect.stringMatching(/^Client 7 .*Call$/),
+  ])
+})
+
+test('when a text is stopped on its way, whoever didn’t get it is to be called, also on a colleague’s computer', async () => {
+  const sentAt = Date.parse('2026-03-04T18:00:00Z')
+  const got = testText({ direction: 'outbound', status: 'delivered', created_at: sentAt + 1000 })
+  const wrote = testText({ direction: 'inbound', status: 'read', created_at: sentAt + 1000 })
+  const visits = [
+    visit('1', 'Ana', '+15035550141', { status: 'cancelled' }),
+    visit('2', 'Ben', '+15035550142', { status: 'cancelled' }),
+  ]
+  playKivo({
+    lines: { getSchedulingAppointments: async () => visits },
+    schedule: { formsBookings: async () => [] },
+    people: { pastOwners: async () => [] },
+    messages: {
+      unreachedByTexts: async () => [],
+      listDecrypted: async (id) => [id.endsWith('141') ? got : wrote],
+    },
+  })
+  const item = {
+    ...groupText(1),
+    id: 'of a colleague',
+    status: 'cancelled',
+    send_at: new Date(sentAt).toISOString(),
+    audience: null,
+    failure_reasons: {},
+    skipped_reasons: { cancelled: 1 },
+    cancel: { requested: true },
+    cancelled_appointments: {
+      count: 2,
+      items: visits.map(({ id, starts_at }) => ({ id, starts_at, client_name: null })),
+    },
+    line_id: LINE.id,
+  } as unknown as BulkText
+  const props = { item, lines: [LINE], replyRows: [], onOpenConversation() {}, onChanged() {}, onClose() {} }
+  render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
+  expect(await list('Cancelled appointments')).toEqual([
+    expect.stringMatching(/^Ana .* 555-0141$/),
+    expect.stringMatching(/^Ben .*Call$/),
   ])
 })
 

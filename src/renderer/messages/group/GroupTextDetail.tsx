@@ -162,7 +162,7 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
           Schedule.
         </Banner>
       )}
-      {found ? (
+      {found && (
         <>
           <VisitRows
             label="Cancelled appointments"
@@ -174,18 +174,11 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
           {[...found.cancelled, ...found.booked].some(found.isToCall) && <AdminsOnly />}
           {found.incomplete && <UnreadCalendars />}
         </>
-      ) : (
-        cancelled.count > 0 && (
-          <GroupSection label="Cancelled appointments">
-            {cancelled.items.length > 0 ? (
-              <Rows
-                rows={cancelled.items.map(({ client_name, starts_at }) => [client_name ?? 'Client', at(starts_at)])}
-              />
-            ) : (
-              <GroupHint>{plural(cancelled.count, 'appointment was', 'appointments were')} cancelled.</GroupHint>
-            )}
-          </GroupSection>
-        )
+      )}
+      {!found?.cancelled.length && cancelled.count > 0 && (
+        <GroupSection label="Cancelled appointments">
+          <GroupHint>{plural(cancelled.count, 'appointment was', 'appointments were')} cancelled.</GroupHint>
+        </GroupSection>
       )}
     </>
   )
