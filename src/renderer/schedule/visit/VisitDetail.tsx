@@ -13,7 +13,7 @@ import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { clinicianOptions } from '#shared/clients/contacts.ts'
-import { formatPhone } from '#shared/clients/phone.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { leaverOf } from '#shared/clients/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { dots, possessive } from '#shared/values/words.ts'
@@ -161,7 +161,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
   const calling = useCallBack(item.actionLineId, phone ?? '')
   // Whoever answers there now may be another client.
   const movedOn = leaverOf(usePastOwners(), phone, givenAt, item.clientName)
-  const mayBeTheirs = !movedOn || (movedOn.shared && item.clientName?.includes(' or '))
+  const mayBeTheirs = !movedOn || (movedOn.shared && samePhone(movedOn.phoneNow, phone))
 
   async function openContact() {
     const client = { name: item.clientName, phone, email: item.clientEmail, at: givenAt }
