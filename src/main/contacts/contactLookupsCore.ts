@@ -1,6 +1,6 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
 import { toE164Number } from '#shared/clients/phone.ts'
-import { ownersNameAt, pastOwnerAt, sharersAt } from '#shared/clients/phoneOwners.ts'
+import { eitherName, ownersNameAt, pastOwnerAt, sharersAt } from '#shared/clients/phoneOwners.ts'
 import { hadEmail } from '#shared/clients/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
@@ -40,7 +40,7 @@ function asContactRecord(person: PersonRecord): ContactCard {
 }
 
 const namesOf = (people: readonly PersonRecord[]) =>
-  [...new Set(people.flatMap((person) => fullName(person) || []))].join(' or ')
+  eitherName([...new Set(people.flatMap((person) => fullName(person) || []))])
 
 /** Nobody can tell which of those who share a number is meant: they are all named, and no mail goes to one of them. */
 function asSharedRecord(first: PersonRecord, sharing: readonly PersonRecord[]): ContactCard {

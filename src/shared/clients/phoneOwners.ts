@@ -73,9 +73,12 @@ export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
 
-/** Where the team booked for a number alone, the visit has the names of all who may have had it, as `ownersNameAt` gives them. */
+/** Clients who share a phone, for the eye: "Ana or Ben". A visit that the team booked for their number alone has that name. */
+export const eitherName = (names: readonly string[]): string => names.join(' or ')
+const namesIn = (name: string | null | undefined): string[] => (name ? name.split(' or ') : [])
+
 const hadIt = (owner: PastOwner, at: number, client?: string | null) =>
-  at < (client === undefined || client?.includes(' or ') ? (owner.sureUntil ?? owner.until) : owner.until)
+  at < (client === undefined || namesIn(client).length > 1 ? (owner.sureUntil ?? owner.until) : owner.until)
 
 /**
  * Who had the number at that moment, if it has changed hands since. `client` is the name that came with the number, as in a
@@ -120,7 +123,7 @@ export function leaverOf(
       samePhone(left, phone) &&
       mayBeSamePerson(name, client),
   )
-  if (leftFamily && !client?.includes(' or ')) return leftFamily
+  if (leftFamily && namesIn(client).length === 1) return leftFamily
   const owner = pastOwnerAt(owners, phone, at, client)
   if (owner && !(owner.name && samePhone(owner.phoneNow, phone))) return owner
   return leftFamily && { ...leftFamily, phoneNow: leftFamily.phone }
@@ -144,19 +147,21 @@ export function sharersAt(
   )
 }
 
-/** Names everyone who had the number at that moment. `current` names those who have it now. */
-export function ownersNameAt(
+/** The names of everyone who had the number at that moment. `current` names those who have it now. */
+export function ownersAt(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
   current: string | null | undefined,
-): string | null {
+): string[] {
   const names = [
     pastOwnerAt(owners, phone, at)?.name ?? current,
     ...sharersAt(owners, phone, at).map(({ name }) => name),
   ]
-  return [...new Set(names.filter(Boolean))].join(' or ') || null
+  return [...new Set(names.flatMap(namesIn))]
 }
+
+export const ownersNameAt = (...when: Parameters<typeof ownersAt>) => eitherName(ownersAt(...when)) || null
 
 /** Who had the number last before whoever has it now. */
 export const lastOwnerOf = (owners: readonly PastOwner[], phone: string): PastOwner | undefined =>

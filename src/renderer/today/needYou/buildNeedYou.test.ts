@@ -224,11 +224,11 @@ test('what a row may hide can’t be marked done unread: one of several texts, a
 })
 
 test.each([
-  { name: 'Vera Okoro', owner: 'Kate O’Neill', title: 'Vera Okoro (Kate O’Neill’s number)' },
-  { name: 'Lena', owner: 'Samira Haddad or Lena Haddad', title: 'Lena' },
-  { name: 'Kate', owner: 'Kate O’Neill', title: 'Kate O’Neill' },
-])('a website visitor called $name, at the number of $owner, is “$title”', ({ name, owner, title }) =>
-  expect(visitorTitle(name, owner)).toBe(title),
+  { name: 'Vera Okoro', owners: ['Kate O’Neill'], title: 'Vera Okoro (Kate O’Neill’s number)' },
+  { name: 'Lena', owners: ['Samira Haddad', 'Lena Haddad'], title: 'Lena' },
+  { name: 'Kate', owners: ['Kate O’Neill'], title: 'Kate O’Neill' },
+])('a website visitor called $name, at the number of $owners, is “$title”', ({ name, owners, title }) =>
+  expect(visitorTitle(name, owners)).toBe(title),
 )
 
 test('a relative’s words on the website aren’t given as those of whoever called in a crisis', () => {
@@ -239,7 +239,7 @@ test('a relative’s words on the website aren’t given as those of whoever cal
     created_at: '2026-12-01',
   }
   const rows = buildNeedYou({ ...NONE, calls: [crisis], visitors: [visitor as WebChatContact] })
-  expect(rows.map((row) => crisisWords(row, 'Jordan Ellis'))).toEqual([
+  expect(rows.map((row) => crisisWords(row, ['Jordan Ellis']))).toEqual([
     'Liam Ellis (Jordan Ellis’ number): “Don’t tell Jordan”',
   ])
 })

@@ -1,6 +1,7 @@
 import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import type { UnreadText } from '#shared/messages/messages.ts'
 import { DAY_MS, dayOf, formatDate, MINUTE_MS } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
@@ -117,21 +118,22 @@ export function rowDetail(row: NeedYouRow, shownAt = row.at): string {
 }
 
 /** What a caller in a possible crisis has said since, or besides the call. A visitor with the same phone may be a relative. */
-export function crisisWords(row: NeedYouRow, owner: string | null): string {
+export function crisisWords(row: NeedYouRow, owners: readonly string[]): string {
   const { callback, visitor } = row
-  const writer = visitorTitle(visitor?.name, owner)
+  const writer = visitorTitle(visitor?.name, owners)
   return dots(
     textWords(row),
     callback?.reason && quoted(callback.reason),
-    visitor?.message && `${writer && writer !== owner ? `${writer}: ` : ''}${quoted(visitor.message)}`,
+    visitor?.message && `${writer && writer !== eitherName(owners) ? `${writer}: ` : ''}${quoted(visitor.message)}`,
   )
 }
 
 /** Whoever calls back must not take the visitor for whoever has the phone in Contacts: families share one. */
-export function visitorTitle(name: string | null | undefined, owner: string | null): string | null {
-  if (!name || !owner) return name || owner || null
-  if (!mayBeSamePerson(name, owner)) return `${name} (${possessive(owner)} number)`
-  return owner.includes(' or ') ? name : owner
+export function visitorTitle(name: string | null | undefined, owners: readonly string[]): string {
+  const owner = eitherName(owners)
+  if (!name || !owner) return name || owner
+  if (!owners.some((one) => mayBeSamePerson(name, one))) return `${name} (${possessive(owner)} number)`
+  return owners.length > 1 ? name : owner
 }
 
 export function waitingFor(since: number, now: number): string {

@@ -67,18 +67,14 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   if (kind === 'message' || kind === 'optout')
     return names.saved(phone, at) ? names.person(phone, at) : senderLabel(phone)
   if (kind === 'visitor')
-    return (
-      visitorTitle(visitor?.name, phone && names.saved(phone, at)) ??
-      (formatPhone(phone) || visitor?.email || 'A visitor')
-    )
+    return visitorTitle(visitor?.name, names.owners(phone, at)) || formatPhone(phone) || visitor?.email || 'A visitor'
   const caller = knownBy(row, context)
   if (!caller) return callback?.email ?? 'A caller'
   const name = names.person(caller, at)
-  const saved = names.saved(caller, at) ?? name
   const calledFrom = kind === 'callback' && callback?.calledFrom && names.saved(callback.calledFrom, at)
-  if (!calledFrom || calledFrom.includes(saved)) return name
+  if (!calledFrom || calledFrom.includes(names.saved(caller, at) ?? name)) return name
   // Either of two clients may have asked, when the call came from one's phone and is wanted at the other's.
-  return saved.split(' or ').includes(calledFrom) ? calledFrom : `${name} or ${calledFrom}`
+  return names.owners(caller, at).includes(calledFrom) ? calledFrom : `${name} or ${calledFrom}`
 }
 
 /** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */

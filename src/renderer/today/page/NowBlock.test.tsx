@@ -12,17 +12,23 @@ import type { RowContext } from './useRowNames.ts'
 afterEach(() => void vi.unstubAllGlobals())
 
 test.each([
-  { saved: 'Ann Keller', marked: ['first', 'second'] },
-  { saved: 'Ann Keller or Bob Keller', marked: ['second'] },
-])('of two crisis calls from the phone of $saved, "Mark handled" ends $marked', async ({ saved, marked }) => {
+  { owners: ['Ann Keller'], marked: ['first', 'second'] },
+  { owners: ['Ann Keller', 'Bob Keller'], marked: ['second'] },
+])('of two crisis calls from the phone of $owners, "Mark handled" ends $marked', async ({ owners, marked }) => {
   const markCrisisHandled = vi.fn<KivoBridge['calls']['markCrisisHandled']>(async () => ({ ok: true }))
   playKivo({ calls: { markCrisisHandled } })
   const [first, second] = ['first', 'second'].map((callId) => ({ callId, lineId: 'front' }))
   const crisis = { ...second, phone: '+15035550142', at: 2, earlier: [first], callBackTo: null, standing: null }
   const row = { key: 'row', kind: 'crisis', phone: '+15035550142', lineId: 'front', at: 3, crisis }
   // Bob has had a phone of his own since.
-  const savedAt = (_phone: string, at: number) => (at === 2 ? saved : 'Ann Keller')
-  const names = { saved: savedAt, person: savedAt, reach: (phone: string) => phone, line: () => 'Front desk' }
+  const ownersAt = (_phone: string, at: number) => (at === 2 ? owners : ['Ann Keller'])
+  const names = {
+    owners: ownersAt,
+    saved: () => 'Ann Keller',
+    person: () => 'Ann Keller',
+    reach: (phone: string) => phone,
+    line: () => 'Front desk',
+  }
   render(
     <KivoThemeProvider>
       <NowBlock

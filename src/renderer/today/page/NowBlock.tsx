@@ -33,9 +33,10 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const callTo = names.reach(crisis?.callBackTo ?? phone, at)
   const calling = useCallBack(row.lineId, callTo)
   const savedName = names.saved(phone, at)
+  const owners = names.owners(phone, at)
   // Of a phone that several share, the earlier call may be another's, who still waits once this one is reached.
-  const earlier = !crisis || savedName?.includes(' or ') ? [] : crisis.earlier
-  const words = crisisWords(row, savedName ?? null)
+  const earlier = !crisis || owners.length > 1 ? [] : crisis.earlier
+  const words = crisisWords(row, owners)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
     <article className="kivo-now-block__card">

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { tellApart } from '#renderer/data/clients/tellApart.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 
 import { contactOf, detailFor, titleOf } from './NeedRow.tsx'
 import type { RowContext } from './useRowNames.ts'
@@ -16,11 +17,12 @@ test.each([
   { askedAt: MAYAS_OTHER, title: 'Maya · (503) 555-0153', contact: MAYAS_OTHER, detail: 'Wants a call back' },
   { askedAt: '', title: 'Maya', contact: MAYA, detail: 'maya@example.com · Wants an email back' },
 ])('who rang from Maya’s phone and asked for a reply at $askedAt is $title', ({ askedAt, title, contact, detail }) => {
-  const saved = (phone: string) =>
-    ({ [MAYA]: 'Maya', [MAYAS_OTHER]: 'Maya', [OMAR]: 'Omar', [HOME]: 'Omar or Maya' })[phone] ?? ''
+  const owners = (phone: string) =>
+    ({ [MAYA]: ['Maya'], [MAYAS_OTHER]: ['Maya'], [OMAR]: ['Omar'], [HOME]: ['Omar', 'Maya'] })[phone] ?? []
+  const saved = (phone: string) => eitherName(owners(phone))
   const named = tellApart({ [MAYA]: 'Maya', [askedAt]: saved(askedAt) })
   const person = (phone: string) => named(saved(phone), phone)
-  const names = { saved, person, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
+  const names = { owners, saved, person, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
   const context = { names, now: 0 } as unknown as RowContext
   const callback = { calledFrom: MAYA, email: 'maya@example.com' }
   const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback } as unknown as NeedYouRow

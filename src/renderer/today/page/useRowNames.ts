@@ -12,7 +12,7 @@ import { useConversationNames } from '#renderer/messages/useConversationNames.ts
 import { NO_CONVERSATIONS, useConversations } from '#renderer/messages/useConversations.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
-import { leaverOf, ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, ownersAt, ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
@@ -29,7 +29,8 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
   return {
     /** Also from another line than the client wrote to. Before the lines have loaded, nothing speaks against it. */
     canText: lines.length === 0 || lines.some(({ sms_enabled }) => sms_enabled),
-    /** Whoever had the number at that moment. */
+    /** Whoever had the number at that moment: for what decides, and for the eye. */
+    owners: (phone: string, at: number) => ownersAt(owners, phone, at, saved[phone]),
     saved: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]),
     /** With the number where it tells two parents apart. */
     person(phone: string, at: number) {
