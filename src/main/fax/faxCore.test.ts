@@ -129,6 +129,19 @@ test.each([
   ])
 })
 
+test('a fax whose answer was lost, and which failed, is sent again and not taken for its own repeat', async () => {
+  const { core, routes, repeated, posts } = setUp({ 'POST /faxes': LOST, [LIST]: refuses(503) })
+  await core.send(INPUT)
+  const failed = sentRow('f1', { status: 'failed' })
+  Object.assign(routes, {
+    'POST /faxes': { status: 201, data: { data: sentRow('f2') } },
+    [LIST]: gives({ items: [failed] }),
+    'PATCH /faxes/f1': gives({ data: failed }),
+  })
+  expect(await core.send({ ...INPUT, failedId: 'f1' })).toMatchObject({ ok: true, fax: { id: 'f2' } })
+  expect([posts(), repeated]).toEqual([2, ['f1']])
+})
+
 test.each([{ answer: { status: 201, data: { data: sentRow('f1') } } }, { answer: LOST }])(
   'a send that outlasts its session asks nothing in the next one',
   async ({ answer }) => {

@@ -117,6 +117,8 @@ export function createFaxCore(deps: FaxCoreDeps) {
     if (!to) return refused('INVALID_FAX_NUMBER')
     if (!input.pdfB64) return refused('INVALID_PDF')
     const isCurrent = guard()
+    // Its own send may still be unsettled here. Found in place of the repeat, it would count as sent.
+    if (input.failedId) claimed.add(input.failedId)
     const { subject = null, note = null } = input.cover ?? {}
     const answer = await sendOnce(
       {
