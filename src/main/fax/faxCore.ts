@@ -138,16 +138,17 @@ export function createFaxCore(deps: FaxCoreDeps) {
     if (!isCurrent()) return refused('UNKNOWN')
     const fax = await faxOf(recordOf(answer.data).data)
     if (fax) claimed.add(fax.id)
+    const sent = fax && (await describe(fax, input))
     // From here on there is a newer record of it, also if the repeat has failed. Sent again from both, it would arrive twice.
     if (fax && input.failedId && (await patch(input.failedId, { done: true })).ok) repeated(input.failedId)
-    if (fax && answer.status === 201) {
-      log('fax_send_accepted', { faxId: fax.id })
-      return { ok: true, ...(await describe(fax, input)) }
+    if (sent && answer.status === 201) {
+      log('fax_send_accepted', { faxId: sent.fax.id })
+      return { ok: true, ...sent }
     }
     const refusal = writeRefusal(answer, 'FAX_SEND_FAILED')
     log('fax_send_refused', { code: refusal.code })
     // A failed attempt keeps its client too, so that "Send again" starts with it.
-    return fax ? { ...refusal, extra: { ...refusal.extra, fax: (await describe(fax, input)).fax } } : refusal
+    return sent ? { ...refusal, extra: { ...refusal.extra, fax: sent.fax } } : refusal
   }
 
   async function describe(fax: FaxRecord, { contactId, label, labelText }: FaxSendInput): Promise<SentFax> {
