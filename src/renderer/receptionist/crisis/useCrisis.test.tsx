@@ -117,4 +117,17 @@ test('a draft is sent once it has no errors, and outlives a refusal', async () =
   await save()
   expect(service.stored.oncall).toEqual([ANA, BEN, { name: 'Cy', number: '+15035550143' }])
   expect(crisis.current).toMatchObject({ unsaved: false, saved: true, error: null })
+
+  // Nor after a save whose answers were lost.
+  meanwhile = () => {
+    service.stored = service.sent.at(-1) ?? ONE
+    throw new Error('UNKNOWN')
+  }
+  act(() => crisis.current.change({ oncall: cy('503 555 0144') }))
+  await save()
+  await waitFor(() => expect(crisis.current.unsaved).toBe(false))
+  meanwhile = () => {}
+  act(() => crisis.current.change({ oncall: cy('503 555 0145') }))
+  await save()
+  expect(service.stored.oncall).toEqual([ANA, BEN, { name: 'Cy', number: '+15035550145' }])
 })

@@ -80,7 +80,8 @@ export function useCrisisDraft({ id, telnyx_number }: { id: string; telnyx_numbe
   }
 
   function change(fields: Partial<Draft>) {
-    const base = edits?.base ?? stored
+    // A save whose answers were lost may have been stored all the same.
+    const base = unsaved ? edits.base : stored
     if (draft && base) setEdits({ draft: { ...draft, ...fields }, base })
     action.clear()
   }
