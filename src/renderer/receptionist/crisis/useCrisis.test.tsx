@@ -86,6 +86,19 @@ test('what callers get is said from what is stored, and is unknown after a lost 
   expect([crisis.current.shown, crisis.current.error]).toEqual([undefined, 'That may have been saved.'])
 })
 
+test('a refused change is told although the next one was stored', async () => {
+  const both = { ...ONE, oncall: [ANA, BEN] }
+  const service = serviceWith(both, async () => {
+    if (service.sent.length === 1) throw new Error('NOT_SENT')
+  })
+  const crisis = await opened(() => useCrisis('front'))
+  act(() => crisis.current.change({ oncall: [ANA] }))
+  act(() => crisis.current.change({ ring_secs: 45 }))
+  await act(async () => expect(await crisis.current.finish()).toBe(false))
+  expect(service.stored).toEqual({ ...both, ring_secs: 45 })
+  expect(crisis.current).toMatchObject({ saved: false, error: expect.stringContaining('Nothing was sent') })
+})
+
 test('a draft is sent once it has no errors, and outlives a refusal', async () => {
   let meanwhile = () => {}
   let refusal: Error | null = new Error('kivo_api_error|crisis_update_failed|403|FORBIDDEN|')

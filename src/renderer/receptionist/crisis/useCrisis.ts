@@ -52,7 +52,7 @@ export function useCrisis(lineId: string) {
   const [open, setOpen] = useState<CrisisConfig | null>(null)
   const shown = open && value?.oncall.length === 0 ? open : value
   const [saved, setSaved] = useState(false)
-  const lastSave = useRef(Promise.resolve(true))
+  const saves = useRef(Promise.resolve(true))
 
   function change(fields: Partial<CrisisConfig>) {
     if (!shown || !value) return
@@ -62,8 +62,10 @@ export function useCrisis(lineId: string) {
     setSaved(false)
     if (isOpen && value.oncall.length === 0) return
     // Whoever was taken off the list must not go on being called.
-    lastSave.current = patch(isOpen ? { ...next, mode: '988_only' } : next)
-    void lastSave.current.then(setSaved)
+    const earlier = saving ? saves.current : Promise.resolve(true)
+    const all = [earlier, patch(isOpen ? { ...next, mode: '988_only' } : next)]
+    saves.current = Promise.all(all).then((stored) => stored.every(Boolean))
+    void saves.current.then(setSaved)
   }
 
   return {
@@ -76,8 +78,8 @@ export function useCrisis(lineId: string) {
     leave: () => setOpen(null),
     saving,
     saved: saved && !saving,
-    /** Resolves whether the last change was stored. */
-    finish: () => lastSave.current,
+    /** Resolves whether all that was being saved is stored. */
+    finish: () => saves.current,
     error: error && sentence(error),
   }
 }
