@@ -29,6 +29,7 @@ export function useSharersNote({ id, name = null, phone }: Client): string | nul
     const isOther = (one: Entry) => (id ? one.key !== id && one.name !== name : !mayBeSamePerson(one.name, name))
     const others = id || name ? owners.filter(isOther) : owners.length > 1 ? owners : []
     if (others.length === 0) return null
-    return `${andList(others.map((one) => one.name))} ${others.length > 1 ? 'have' : 'has'} this number too.`
+    const who = `${andList(others.map((one) => one.name))} ${others.length > 1 ? 'have' : 'has'}`
+    return `${who} this number${id || name ? ' too' : ''}.`
   }, [directory, id, name, phone])
 }
