@@ -162,7 +162,7 @@ test('a scheduled text to three names the one who opted out, and cancelling leav
   await confirm(page, 'Schedule for 2 people')
   await page.getByRole('list', { name: 'Who won’t get this text' }).getByText('(503) 555-0102').waitFor()
   await button(page, 'Cancel these texts').click()
-  await button(page, 'Cancel texts').click()
+  await confirm(page, 'Cancel texts')
   await page.getByText('Cancelled. Nobody will get it.').waitFor()
   expect(sentTexts(service.world).slice(earlier)).toMatchObject([{ cancelled: true }, { cancelled: true }])
 })
