@@ -15,7 +15,7 @@ test('a phone that a family shares is shown with each name, oldest contact first
   const people = { findAllByPhone: async (phone: string) => cache.allByPhone(phone) }
   const { names } = createContactLookups({ practiceScope: () => true, people } as unknown as ContactLookupsDeps)
   expect(await names('willow', ['+15035550911', '+15035550912'])).toEqual({
-    '+15035550911': 'Samira Haddad or Lena Haddad',
+    '+15035550911': ['Samira Haddad', 'Lena Haddad'],
     '+15035550912': 'Lena Haddad',
   })
 })

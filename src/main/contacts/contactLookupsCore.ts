@@ -1,6 +1,13 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
 import { toE164Number } from '#shared/clients/phone.ts'
-import { eitherName, ownersNameAt, pastOwnerAt, sharersAt } from '#shared/clients/phoneOwners.ts'
+import {
+  clientNameOf,
+  eitherName,
+  ownersAt,
+  pastOwnerAt,
+  sharersAt,
+  type ClientName,
+} from '#shared/clients/phoneOwners.ts'
 import { hadEmail } from '#shared/clients/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
@@ -39,12 +46,12 @@ function asContactRecord(person: PersonRecord): ContactCard {
   }
 }
 
-const namesOf = (people: readonly PersonRecord[]) =>
-  eitherName([...new Set(people.flatMap((person) => fullName(person) || []))])
+const nameOf = (people: readonly PersonRecord[]): ClientName =>
+  clientNameOf([...new Set(people.flatMap((person) => fullName(person) || []))])
 
 /** Nobody can tell which of those who share a number is meant: they are all named, and no mail goes to one of them. */
 function asSharedRecord(first: PersonRecord, sharing: readonly PersonRecord[]): ContactCard {
-  const names = { first_name: '', last_name: '', display_name: namesOf(sharing) }
+  const names = { first_name: '', last_name: '', display_name: eitherName(nameOf(sharing)) }
   return { ...asContactRecord(first), ...names, email: '', notes: '' }
 }
 
@@ -66,12 +73,12 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
   }
 
   /** Keyed by the numbers as given. Numbers without a name have no entry, and shared ones name everybody. */
-  async function names(practiceId: string, phones: string[]): Promise<Record<string, string>> {
+  async function names(practiceId: string, phones: string[]): Promise<Record<string, ClientName>> {
     if (!practiceScope()) return Object.fromEntries(await cards.batchLookupNames(practiceId, phones))
-    const found: [string, string][] = []
+    const found: [string, ClientName][] = []
     for (const phone of phones) {
-      const names = namesOf(await people.findAllByPhone(phone))
-      if (names) found.push([phone, names])
+      const name = nameOf(await people.findAllByPhone(phone))
+      if (name) found.push([phone, name])
     }
     return Object.fromEntries(found)
   }
@@ -91,7 +98,7 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     phone: string,
     at?: string | null,
     email?: string | null,
-  ): Promise<string | null> {
+  ): Promise<ClientName> {
     if (email && phone && practiceScope()) {
       const givenAt = Date.parse(at ?? '')
       const sharing = await sharersSince(phone, givenAt)
@@ -99,7 +106,8 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
       if (owner && others.length === 0 && sharing.length > 1) return fullName(owner) || null
     }
     const current = phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
-    return at && practiceScope() ? ownersNameAt(await people.pastOwners(), phone, Date.parse(at), current) : current
+    if (!at || !practiceScope()) return current
+    return clientNameOf(ownersAt(await people.pastOwners(), phone, Date.parse(at), current))
   }
 
   /** For many numbers at once. Until all contacts are here, any number may be one that several clients share. */

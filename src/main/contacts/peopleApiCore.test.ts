@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { samePhone } from '#shared/clients/phone.ts'
-import { leaverOf, ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, ownersNameAt, phoneNowOf, wasTheirsOf, type ClientName } from '#shared/clients/phoneOwners.ts'
 import { recordOf } from '#shared/values/read.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
@@ -164,8 +164,8 @@ test('what came in just before a number moved to another contact may be from eit
     ['Sue or Tom', ANA, 'Tom'],
     ['Tom', BEN, 'Tom'],
   ])
-  const hadVisit = (client: string) => [sue, tom].map((person) => wasTheirsOf(person, owners)(ANA, NOW - 1, client))
-  expect([hadVisit('Tom'), hadVisit('Sue or Tom')]).toEqual([
+  const hadVisit = (client: ClientName) => [sue, tom].map((person) => wasTheirsOf(person, owners)(ANA, NOW - 1, client))
+  expect([hadVisit('Tom'), hadVisit(['Sue', 'Tom'])]).toEqual([
     [false, true],
     [true, true],
   ])
@@ -229,9 +229,9 @@ test('a phone that a family shares keeps its history with those who keep it and 
   expect(ownersNameAt(owners, ANA, before, 'Ana')).toBe('Ana or Ben')
   expect(ownersNameAt(owners, ANA, NOW + 1, 'Ana')).toBe('Ana')
   // Nobody texts him there about the visit that he booked with it, or tells him of one that may be hers.
-  const clients = ['Ana', 'Ben', 'Ana or Ben', 'Ana and Ben', null]
+  const clients = ['Ana', 'Ben', ['Ana', 'Ben'], 'Ana and Ben', 'Ana or Ben', null]
   const leavers = clients.map((client) => leaverOf(owners, ANA, before, client)?.phoneNow)
-  expect(leavers).toEqual([undefined, BEN, ANA, undefined, undefined])
+  expect(leavers).toEqual([undefined, BEN, ANA, undefined, undefined, undefined])
 })
 
 /** The practice build has none. */
@@ -249,7 +249,7 @@ test('a visit that was booked with an email address names whose of a family it i
   if (ben.ok) await api.update(ben.contact.person_id, { phones: [ANA] })
   const { nameFor, getByPhone } = createContactLookups({ practiceScope: () => true, people, cards })
   const names = ['Ben@example.com', 'x@example.com'].map((email) => nameFor('p', ANA, null, email))
-  expect(await Promise.all(names)).toEqual(['Ben', 'Ana or Ben'])
+  expect(await Promise.all(names)).toEqual(['Ben', ['Ana', 'Ben']])
   expect(await getByPhone('p', ANA), 'no mail to the other one').toMatchObject({
     display_name: 'Ana or Ben',
     email: '',
@@ -258,14 +258,14 @@ test('a visit that was booked with an email address names whose of a family it i
   if (ben.ok) await api.update(ben.contact.person_id, { emails: ['ben@new.example'] })
   const bookedAt = [NOW - 1, NOW + 1].map((at) => new Date(at).toISOString())
   const later = bookedAt.map((at) => nameFor('p', ANA, at, 'ben@example.com'))
-  expect(await Promise.all(later)).toEqual(['Ben', 'Ana or Ben'])
+  expect(await Promise.all(later)).toEqual(['Ben', ['Ana', 'Ben']])
   // Ana has his address too, and he has a phone of his own since.
   const [ana] = await api.list()
   if (ana) await api.update(ana.person_id, { emails: ['ben@new.example'] })
   const cleo = await api.create({ first_name: 'Cleo', emails: ['cleo@example.com'] })
   if (cleo.ok) await api.update(cleo.contact.person_id, { phones: [ANA] })
   if (ben.ok) await api.update(ben.contact.person_id, { phones: [BEN] })
-  expect(await nameFor('p', ANA, bookedAt[0], 'ben@new.example')).toBe('Ana or Cleo or Ben')
+  expect(await nameFor('p', ANA, bookedAt[0], 'ben@new.example')).toEqual(['Ana', 'Cleo', 'Ben'])
 })
 
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {

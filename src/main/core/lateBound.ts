@@ -1,4 +1,5 @@
 import type { DeviceTransfer } from '#shared/account/keyApi.ts'
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
 
 import { noteRegistration } from './wiring.ts'
 
@@ -98,7 +99,7 @@ export const stopSignal = lateBound<() => void>('stopSignal')
 export const isOnCall = lateBound<() => boolean>('isOnCall')
 /** The practice's own name for a phone number. */
 export const contactNameFor =
-  lateBound<(practiceId: string, phone: string, at?: string | null, email?: string | null) => Promise<string | null>>(
+  lateBound<(practiceId: string, phone: string, at?: string | null, email?: string | null) => Promise<ClientName>>(
     'contactNameFor',
   )
 

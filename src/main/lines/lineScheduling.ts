@@ -3,6 +3,7 @@ import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createBreather } from '#main/core/async/createBreather.ts'
 import { bareNumber } from '#shared/clients/phone.ts'
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines/lines.ts'
 import type { CancelWho } from '#shared/schedule/cancelWho.ts'
 import { listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
@@ -15,7 +16,7 @@ export interface LineSchedulingDeps extends AskDeps {
   requireSession: () => Promise<{ practiceId: string }>
   openSealedForLine: OpenSealed['openSealedForLine']
   /** The practice's own name for whoever had the number at that time. */
-  nameFor: (practiceId: string, phone: string, at: string | null, email: string | null) => Promise<string | null>
+  nameFor: (practiceId: string, phone: string, at: string | null, email: string | null) => Promise<ClientName>
 }
 
 /** A line's booking calendar. */

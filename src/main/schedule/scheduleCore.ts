@@ -6,6 +6,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import { createBreather } from '#main/core/async/createBreather.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
 import type { CancelWho } from '#shared/schedule/cancelWho.ts'
 import type { FormsBooking, OpenTimes } from '#shared/schedule/schedule.ts'
 import { idOf, isRecordObject, listOf, recordOf, textOrNull } from '#shared/values/read.ts'
@@ -15,7 +16,7 @@ import { bookingFromApi, openTimesFromApi } from './scheduleRecords.ts'
 import { cleanBooking, cleanVideoLink, requiredDay, requiredId } from './scheduleRequests.ts'
 
 /** The practice's own name for whoever had the number at that time. */
-export type CallerName = (phone: string | null, at: unknown, email: unknown) => Promise<string | null>
+export type CallerName = (phone: string | null, at: unknown, email: unknown) => Promise<ClientName>
 
 export interface ScheduleDeps extends AskDeps {
   now: () => number

@@ -1,4 +1,4 @@
-import type { SealedCaller } from '#main/lines/feed/sealedCaller.ts'
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
 import {
   WAITLIST_SOURCES,
   type ChannelResult,
@@ -10,7 +10,7 @@ import {
 import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export interface Contact {
-  name: string | null
+  name: ClientName
   email: string | null
   phone: string | null
 }
@@ -29,7 +29,10 @@ export function openTimesFromApi(value: unknown): OpenTimes | null {
 }
 
 /** `caller` booked by phone; the service has them only sealed. */
-export function bookingFromApi(row: Record<string, unknown>, caller: SealedCaller | null): FormsBooking | null {
+export function bookingFromApi(
+  row: Record<string, unknown>,
+  caller: { number: string | null; name: ClientName } | null,
+): FormsBooking | null {
   const hold_id = idOf(row.hold_id)
   if (!hold_id) return null
   return {

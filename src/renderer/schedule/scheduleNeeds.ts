@@ -13,6 +13,7 @@ import { besideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { givesNumber, nameOfLine } from '#renderer/lines/lineWords.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { isOpenOn, type SchedulingConfig } from '#shared/schedule/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
@@ -149,7 +150,7 @@ export const scheduleNeeds: NeedsByKind = {
       ...waitlist
         .filter(({ client_phone, client_email }) => isAmong(addresses, client_phone, client_email))
         .map(({ client_name }) => ({
-          text: `${client_name ?? 'The client'} is on the waitlist, and may still be offered a time.`,
+          text: `${eitherName(client_name) || 'The client'} is on the waitlist, and may still be offered a time.`,
           path: WAITLIST,
         })),
     ]

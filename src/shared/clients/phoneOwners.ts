@@ -73,11 +73,17 @@ export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
 
-/** Clients who share a phone, for the eye: "Ana or Ben". A visit that the team booked for their number alone has that name. */
-export const eitherName = (names: readonly string[]): string => names.join(' or ')
-const namesIn = (name: string | null | undefined): string[] => (name ? name.split(' or ') : [])
+/** Or the names of all who share a phone, where nobody can tell which of them it is. */
+export type ClientName = string | readonly string[] | null
 
-const hadIt = (owner: PastOwner, at: number, client?: string | null) =>
+export const clientNameOf = (names: readonly string[]): ClientName => (names.length > 1 ? names : (names[0] ?? null))
+
+const namesIn = (client: ClientName | undefined): string[] => (client ? [client].flat() : [])
+
+/** As text: "Ana or Ben". */
+export const eitherName = (client: ClientName | undefined): string => namesIn(client).join(' or ')
+
+const hadIt = (owner: PastOwner, at: number, client?: ClientName) =>
   at < (client === undefined || namesIn(client).length > 1 ? (owner.sureUntil ?? owner.until) : owner.until)
 
 /**
@@ -89,19 +95,19 @@ export function pastOwnerAt(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
-  client?: string | null,
+  client?: ClientName,
 ): PastOwner | undefined {
   const [owner] = owners
     .filter((one) => !one.shared && hadIt(one, at, client) && samePhone(one.phone, phone))
     .toSorted(byEnd)
-  if (!owner || !client || (owner.name && mayBeSamePerson(owner.name, client))) return owner
-  const hasItNow = owners.some(
-    ({ takenBy, phone: taken }) => takenBy && samePhone(taken, phone) && mayBeSamePerson(takenBy, client),
-  )
+  const names = namesIn(client)
+  const isNamed = (other: string) => names.some((name) => mayBeSamePerson(other, name))
+  if (!owner || names.length === 0 || (owner.name && isNamed(owner.name))) return owner
+  const hasItNow = owners.some(({ takenBy, phone: taken }) => takenBy && samePhone(taken, phone) && isNamed(takenBy))
   return hasItNow ? undefined : owner
 }
 
-const COUPLE = / (and|&) /i
+const COUPLE = / (and|or|&) /i
 
 /**
  * Who gave the number up since that moment, and didn't get it back. Nobody writes to them there, also where the rest of their
@@ -112,18 +118,19 @@ export function leaverOf(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
-  client: string | null,
+  client: ClientName,
 ): PastOwner | undefined {
+  const names = namesIn(client)
+  const isCouple = names.some((one) => COUPLE.test(one))
   const leftFamily = owners.find(
     ({ shared, until, name, phone: left }) =>
-      client &&
-      (COUPLE.test(name) || !COUPLE.test(client)) &&
+      (COUPLE.test(name) || !isCouple) &&
       shared &&
       until > at &&
       samePhone(left, phone) &&
-      mayBeSamePerson(name, client),
+      names.some((one) => mayBeSamePerson(name, one)),
   )
-  if (leftFamily && namesIn(client).length === 1) return leftFamily
+  if (leftFamily && names.length === 1) return leftFamily
   const owner = pastOwnerAt(owners, phone, at, client)
   if (owner && !(owner.name && samePhone(owner.phoneNow, phone))) return owner
   return leftFamily && { ...leftFamily, phoneNow: leftFamily.phone }
@@ -138,7 +145,7 @@ export function sharersAt(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
-  client?: string | null,
+  client?: ClientName,
 ): PastOwner[] {
   const last = pastOwnerAt(owners, phone, at, null)
   const perhaps = last?.name && !hadIt(last, at, client) ? last : undefined
@@ -152,7 +159,7 @@ export function ownersAt(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
-  current: string | null | undefined,
+  current: ClientName | undefined,
 ): string[] {
   const names = [
     pastOwnerAt(owners, phone, at)?.name ?? current,
@@ -176,7 +183,7 @@ export const phonesEverOf = ({ phones, former_phones = [] }: PersonRecord): stri
 ]
 
 /** Tells whether what happened at a number at some moment concerned this contact. `client` is the name that came with it. */
-export type WasTheirs = (phone: string | null | undefined, at: number, client?: string | null) => boolean
+export type WasTheirs = (phone: string | null | undefined, at: number, client?: ClientName) => boolean
 
 export function wasTheirsOf(contact: PersonRecord, owners: readonly PastOwner[]): WasTheirs {
   return (phone, at, client) => {

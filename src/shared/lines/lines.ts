@@ -1,3 +1,4 @@
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
 import { textOrNull } from '#shared/values/read.ts'
 
 import type { ForwardingRule } from './lineRouting.ts'
@@ -265,7 +266,7 @@ export interface LineScheduling {
 export interface LineAppointment extends Record<string, unknown> {
   line_id: string
   caller_number: string | null
-  caller_name: string | null
+  caller_name: ClientName
   /** The line to call or text the caller back from. */
   action_line_id: string | null
   /** Who it is can't be read on this computer, which has no key of their line. */

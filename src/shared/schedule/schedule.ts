@@ -1,3 +1,5 @@
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
+
 export interface OpenSlot {
   start: string
   end: string
@@ -26,7 +28,7 @@ export interface FormsBooking {
   slot_start: string | null
   slot_end: string | null
   status: string
-  client_name: string | null
+  client_name: ClientName
   client_phone: string | null
   client_email: string | null
   form_name: string | null
@@ -62,7 +64,7 @@ export interface WaitlistEntry {
   offered_at: string | null
   offer_texted: boolean
   submission_id: string | null
-  client_name: string | null
+  client_name: ClientName
   client_email: string | null
   client_phone: string | null
   /** The submission is in this computer's forms inbox. */

@@ -28,6 +28,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
 import { isRunning } from '#shared/calls/calls.ts'
 import { parseScreeningColumn } from '#shared/calls/callScreening.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
 
 import { createCallManager } from './callManagerCore.ts'
@@ -88,7 +89,7 @@ export const callManager = createCallManager({
   contactName: async (number) => {
     if (isStoredShut()) return null
     const practiceId = (await getActiveSession.run())?.practiceId
-    return practiceId ? contactNameFor.run(practiceId, number) : null
+    return practiceId ? eitherName(await contactNameFor.run(practiceId, number)) || null : null
   },
   placeOf: (lineId) => ({ practice: practicePlace.practiceName(), line: lineNameFor(lineId) }),
   showsAs: practicePlace.showsAs,

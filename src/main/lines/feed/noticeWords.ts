@@ -3,6 +3,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { contactNameFor } from '#main/core/lateBound.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
 import { formatLineNumber } from '#shared/clients/phone.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { lineLabel, placeText } from '#shared/values/placeText.ts'
 
 // The names of people and lines in notices about feed items.
@@ -14,7 +15,8 @@ export const formatPhoneDisplay = (phone: string | null | undefined): string => 
 /** Of whoever has the number, or had it at that moment. */
 export async function getContactName(practiceId: string, phone: string, at?: number): Promise<string | null> {
   try {
-    return await contactNameFor.run(practiceId, phone, at === undefined ? null : new Date(at).toISOString())
+    const givenAt = at === undefined ? null : new Date(at).toISOString()
+    return eitherName(await contactNameFor.run(practiceId, phone, givenAt)) || null
   } catch {
     return null
   }

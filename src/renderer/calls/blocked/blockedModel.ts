@@ -8,6 +8,7 @@ import {
   type BlockedNumberRow,
 } from '#shared/calls/callHistory.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
+import { eitherName, type ClientName } from '#shared/clients/phoneOwners.ts'
 import { DAY_MS, dayLabel, startOfDay } from '#shared/time/day.ts'
 
 export interface BlockedEvent {
@@ -37,7 +38,7 @@ export interface BlockedDay {
 }
 
 export interface BlockedContext {
-  names: Readonly<Record<string, string>>
+  names: Readonly<Record<string, ClientName>>
   lineName: (lineId: string) => string
   /** Null until the block list has loaded. */
   numbers: BlockedNumberList | null
@@ -115,7 +116,9 @@ export const isAllowed = (context: BlockedContext, group: BlockedGroup): boolean
 export function contactName({ names }: BlockedContext, phone: string): string | undefined {
   const key = phoneKey(phone)
   if (!key) return undefined
-  return names[phone] ?? Object.entries(names).find(([number]) => phoneKey(number) === key)?.[1]
+  return (
+    eitherName(names[phone] ?? Object.entries(names).find(([number]) => phoneKey(number) === key)?.[1]) || undefined
+  )
 }
 
 /** Counts by day start. */

@@ -12,7 +12,7 @@ import { tabCounts, type CallsTab } from '#renderer/calls/model/callList.ts'
 import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { tellApart } from '#renderer/data/clients/tellApart.ts'
-import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useClientNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
 import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
@@ -82,7 +82,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
     () => [...items.map(({ phone }) => phone), ...(log.data ?? []).map((call) => call.from_number)],
     [items, log.data],
   )
-  const names = useContactNames(phones)
+  const names = useClientNames(phones)
   const owners = usePastOwners()
   const nameOf = useCallback(
     ({ phone, call }: CallItem) => ownersNameAt(owners, phone, call.created_at, names[phone]) ?? undefined,

@@ -2,7 +2,7 @@ import './auditLog.css'
 import { Select } from 'antd'
 import { Fragment, useMemo, useRef, useState } from 'react'
 
-import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useClientNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
@@ -68,7 +68,7 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
 
   const today = useNow('day').getTime()
   const entries = useMemo(() => logEntries(calls.data?.rows ?? []), [calls.data])
-  const names = useContactNames(entries.map(({ phone }) => phone))
+  const names = useClientNames(entries.map(({ phone }) => phone))
   const owners = usePastOwners()
   const shown = type ? entries.filter((entry) => entry.type === type) : entries
 

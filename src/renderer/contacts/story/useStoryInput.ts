@@ -10,7 +10,7 @@ import { bookedAt, isLive, type ScheduleItem } from '#renderer/data/visits/sched
 import { tidyPayer } from '#shared/clients/contactPayments.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
-import { phonesEverOf, type WasTheirs } from '#shared/clients/phoneOwners.ts'
+import { eitherName, phonesEverOf, type WasTheirs } from '#shared/clients/phoneOwners.ts'
 import { hadEmail } from '#shared/clients/sameEmail.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { SAID, type ConversationRecord } from '#shared/messages/messages.ts'
@@ -77,7 +77,7 @@ function isInTheirName(visit: ScheduleItem, contact: PersonRecord): boolean {
   const name = fullName(contact).toLowerCase()
   return (
     name !== '' &&
-    visit.clientName?.trim().toLowerCase() === name &&
+    eitherName(visit.clientName).trim().toLowerCase() === name &&
     (payerPhones.some((phone) => samePhone(phone, visit.clientPhone)) ||
       hadEmail(contact, visit.clientEmail, bookedAt(visit)))
   )
@@ -100,7 +100,7 @@ export function visitsOf(
         id,
         phone: clientPhone,
         bookedFor: forOther,
-        ...(contact && clientName?.trim() && !forOther && { isInTheirName: true }),
+        ...(contact && eitherName(clientName).trim() && !forOther && { isInTheirName: true }),
         email: clientEmail,
         start,
         live: isLive(status),

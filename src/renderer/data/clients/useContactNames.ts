@@ -2,11 +2,14 @@ import { useMemo } from 'react'
 
 import { showcaseName, useShowcase } from '#renderer/data/kept/showcase.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { eitherName, type ClientName } from '#shared/clients/phoneOwners.ts'
 
-const NO_NAMES: Record<string, string> = {}
+const NO_NAMES: Record<string, ClientName> = {}
+
+type Phones = readonly (string | null | undefined)[]
 
 /** Names behind phone numbers, by the text that was passed. A number without a named contact has no entry. */
-export function useContactNames(phones: readonly (string | null | undefined)[]): Record<string, string> {
+export function useClientNames(phones: Phones): Record<string, ClientName> {
   const all = useMemo(
     () =>
       [...new Set(phones.filter((phone): phone is string => !!phone))].toSorted((a, b) => (a < b ? -1 : 1)).join(','),
@@ -35,4 +38,13 @@ export function useContactNames(phones: readonly (string | null | undefined)[]):
     keepPrevious: true,
   })
   return all ? (sampleNames ?? data ?? NO_NAMES) : NO_NAMES
+}
+
+/** The same as text: "Ana or Ben" for clients who share a phone. */
+export function useContactNames(phones: Phones): Record<string, string> {
+  const names = useClientNames(phones)
+  return useMemo(
+    () => Object.fromEntries(Object.entries(names).map(([phone, client]) => [phone, eitherName(client)])),
+    [names],
+  )
 }

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { leaverOf, type PastOwner } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, type ClientName, type PastOwner } from '#shared/clients/phoneOwners.ts'
 
 const NONE: readonly PastOwner[] = []
 
@@ -17,7 +17,7 @@ export function usePastOwners(): readonly PastOwner[] {
 export function usePhoneNow(
   phone: string | null | undefined,
   givenAt: string | number | null,
-  client: string | null | undefined,
+  client: ClientName | undefined,
 ): string {
   const owners = usePastOwners()
   const leaver = leaverOf(owners, phone, new Date(givenAt ?? NaN).getTime(), client ?? null)

@@ -2,7 +2,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { permitFor, type Permit, type ReachFacts } from '#shared/clients/clientReach.ts'
 import { normalizePhone, type PersonRecord } from '#shared/clients/contacts.ts'
 import { formatPhone, readDialled, samePhone } from '#shared/clients/phone.ts'
-import { leaverOf } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, type ClientName } from '#shared/clients/phoneOwners.ts'
 import type { RecipientCheck } from '#shared/messages/bulkTexts.ts'
 import { andList } from '#shared/values/words.ts'
 
@@ -77,7 +77,7 @@ interface ReachOptions {
   /** The line that a text would go out from; any that can text if it isn't given. */
   lineId?: string | undefined
   /** When the client gave the number, and their name. Somebody else may have it by now. */
-  given?: { at: number; by: string | null }
+  given?: { at: number; by: ClientName }
 }
 
 /** Whether a number can be called and texted. A line that can't be asked stops nothing: the service checks every text. */

@@ -13,11 +13,11 @@ test.each([
   { why: 'the client’s own', name: ' rosa  diaz', owner: 'Rosa Diaz', is: null },
   {
     why: 'one of a family that shares the number',
-    name: 'Rosa Diaz or Elena Diaz',
+    name: ['Rosa Diaz', 'Elena Diaz'],
     owner: 'Elena Diaz',
     is: 'Rosa Diaz or Elena Diaz',
   },
-  { why: 'the same, for a call of that family', name: 'Ana or Ben', owner: 'Ana or Ben', is: null },
+  { why: 'the same, for a call of that family', name: ['Ana', 'Ben'], owner: 'Ana or Ben', is: null },
   {
     why: 'one booked before she changed her name',
     name: 'Rosa Vega',

@@ -1,3 +1,5 @@
+import { eitherName, type ClientName } from '#shared/clients/phoneOwners.ts'
+
 const tidy = (name: string) => name.trim().replaceAll(/\s+/g, ' ').toLowerCase()
 
 /**
@@ -5,11 +7,11 @@ const tidy = (name: string) => name.trim().replaceAll(/\s+/g, ' ').toLowerCase()
  * several contacts share the number and nobody can tell, all of them are named.
  */
 export function bookedFor(
-  clientName: string | null,
+  client: ClientName,
   owner: string | null | undefined,
   formerNames: readonly string[] = [],
 ): string | null {
-  if (!clientName?.trim()) return null
+  const name = eitherName(client).trim()
   const theirs = [owner ?? '', ...formerNames].map(tidy)
-  return theirs.includes(tidy(clientName)) ? null : clientName.trim()
+  return !name || theirs.includes(tidy(name)) ? null : name
 }

@@ -1,4 +1,5 @@
 // A visit as every screen sees it, whether it was booked into a line's calendar or on a booking page.
+import type { ClientName } from '#shared/clients/phoneOwners.ts'
 import type { LineAppointment, LineRecord } from '#shared/lines/lines.ts'
 import type { FormsBooking } from '#shared/schedule/schedule.ts'
 import { safeVideoLink } from '#shared/schedule/videoLink.ts'
@@ -18,7 +19,7 @@ export interface ScheduleItem {
   end: number
   status: string
   source: string | null
-  clientName: string | null
+  clientName: ClientName
   clientPhone: string | null
   clientEmail: string | null
   /** The client's number is there, but this computer has no key for it. */

@@ -3,6 +3,7 @@ import type { VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import { whereBooked } from '#renderer/data/visits/scheduleItems.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { apptInZone } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
@@ -29,15 +30,16 @@ export function VisitRows({ label, visits, isToCall = () => true, lines }: Visit
     <GroupSection label={label}>
       <ul className="kivo-group-pane__visits" aria-label={label}>
         {visits.map((visit) => {
-          const { key, start, clientName, clientPhone, clientEmail } = visit
+          const { key, start, clientPhone, clientEmail } = visit
+          const name = eitherName(visit.clientName)
           const reach = formatPhone(clientPhone) || clientEmail || 'no phone number'
           return (
             <li key={key} className="kivo-flow-row">
               <span className="kivo-flow-grow">
-                {dots(clientName, apptInZone(start, zone), whereBooked(visit, lines), reach)}
+                {dots(name, apptInZone(start, zone), whereBooked(visit, lines), reach)}
               </span>
               {isToCall(visit) && (
-                <ActionButton aria-label={`Call ${clientName ?? reach}`} onClick={() => openDialer(clientPhone ?? '')}>
+                <ActionButton aria-label={`Call ${name || reach}`} onClick={() => openDialer(clientPhone ?? '')}>
                   Call
                 </ActionButton>
               )}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
 import { tellApart } from '#renderer/data/clients/tellApart.ts'
-import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useClientNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/messages/secureChat.ts'
@@ -11,7 +11,7 @@ import { secureChatTitle } from './secureChatWords.ts'
 /** What each secure chat is called, by its id. It belongs to whoever had the number when they were invited. */
 export function useSecureTitles(sessions: readonly SecureChatSession[]): ReadonlyMap<string, string> {
   const phones = useMemo(() => sessions.map(({ patient_phone }) => patient_phone), [sessions])
-  const names = useContactNames(phones)
+  const names = useClientNames(phones)
   const owners = usePastOwners()
   return useMemo(() => {
     const named = tellApart(names)

@@ -1,5 +1,6 @@
 import { isBookedOnline, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { apptLabel, dayOffset, formatDate, otherClock, timeLabel } from '#shared/time/day.ts'
 import { dots, firstName, plural } from '#shared/values/words.ts'
 
@@ -30,10 +31,11 @@ export const visitDayLabel = (at: number, now: number): string =>
   NEAR_DAYS[dayOffset(at, now)] ?? formatDate(at, 'weekdayMonthDay')
 
 export const clientLabel = ({ clientName, clientPhone, clientEmail }: ScheduleItem): string =>
-  clientName ?? (formatPhone(clientPhone) || clientEmail) ?? 'Client'
+  eitherName(clientName) || formatPhone(clientPhone) || clientEmail || 'Client'
 
 /** For the start of a sentence. */
-export const clientFirstName = ({ clientName }: ScheduleItem): string => firstName(clientName) ?? 'The client'
+export const clientFirstName = ({ clientName }: ScheduleItem): string =>
+  firstName(eitherName(clientName)) ?? 'The client'
 
 export const visitTitle = (item: ScheduleItem): string =>
   item.group ? `Group · ${item.group.members.length} of ${item.group.capacity}` : clientLabel(item)

@@ -20,6 +20,7 @@ import {
   type VisitProps,
 } from '#renderer/schedule/visit/VisitDetail.tsx'
 import { formatPhone } from '#shared/clients/phone.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { dots } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
@@ -30,7 +31,7 @@ export function ScheduleSpineDetail(props: VisitProps) {
   const { item, schedule } = props
   const { group, clientName, clientPhone, clientEmail } = item
   // The service takes a family's reply for the visit of one of them.
-  const sharersNote = useSharersNote({ name: clientName, phone: clientPhone })
+  const sharersNote = useSharersNote({ name: eitherName(clientName), phone: clientPhone })
   const visitTypeOf = useVisitTypeOf([item])
   const who = group ? 'Someone here' : sharersNote ? 'Someone' : clientFirstName(item)
   return (

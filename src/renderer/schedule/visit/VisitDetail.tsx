@@ -14,7 +14,7 @@ import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { clinicianOptions } from '#shared/clients/contacts.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
-import { leaverOf } from '#shared/clients/phoneOwners.ts'
+import { eitherName, leaverOf } from '#shared/clients/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { dots, possessive } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -164,8 +164,9 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
   const mayBeTheirs = !movedOn || (movedOn.shared && samePhone(movedOn.phoneNow, phone))
 
   async function openContact() {
-    const client = { name: item.clientName, phone, email: item.clientEmail, at: givenAt }
-    const contact = await findWhoWrote(client).catch(() => undefined)
+    const client = { name: eitherName(item.clientName) || null, phone, email: item.clientEmail, at: givenAt }
+    // Of those who share a phone, nobody can tell which it is. Contacts then shows all of them.
+    const contact = Array.isArray(item.clientName) ? undefined : await findWhoWrote(client).catch(() => undefined)
     openContactOf(client, contact?.person_id, phone)
   }
 

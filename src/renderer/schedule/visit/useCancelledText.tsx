@@ -9,6 +9,7 @@ import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName, clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { hourForClient } from '#shared/clients/clientReach.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { cancelledText } from '#shared/messages/moments.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
 import { apptInZone } from '#shared/time/day.ts'
@@ -54,7 +55,7 @@ export function useCancelledText(
     card: isOffered && (
       <label className="kivo-schedule__card">
         <strong className="kivo-schedule__lines">
-          Text {firstName(item.clientName) ?? 'the client'} that it’s cancelled
+          Text {firstName(eitherName(item.clientName)) ?? 'the client'} that it’s cancelled
         </strong>
         <Switch checked={isWanted} onChange={setChoice} />
       </label>

@@ -1,5 +1,6 @@
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { apptInZone, dayOf, formatDay } from '#shared/time/day.ts'
 
@@ -63,7 +64,7 @@ export function waitlistWho(entry: WaitlistEntry): {
   hint: string | null
   openForm: boolean
 } {
-  const name = entry.client_name || formatPhone(entry.client_phone) || entry.client_email
+  const name = eitherName(entry.client_name) || formatPhone(entry.client_phone) || entry.client_email
   const calledIn = entry.source === 'ai_receptionist'
   const openForm = !calledIn && entry.submission_id !== null
   const unknown = (words: string, hint: string) => ({ name: words, known: false, hint, openForm })

@@ -17,6 +17,7 @@ import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts
 import { rowDetail, visitorTitle, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
 import { callPath } from '#shared/calls/callHistory.ts'
 import { formatPhone, isNamedSender, senderLabel } from '#shared/clients/phone.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { dots } from '#shared/values/words.ts'
 import {
   CalendarXIcon,
@@ -71,10 +72,11 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   const caller = knownBy(row, context)
   if (!caller) return callback?.email ?? 'A caller'
   const name = names.person(caller, at)
-  const calledFrom = kind === 'callback' && callback?.calledFrom && names.saved(callback.calledFrom, at)
-  if (!calledFrom || calledFrom.includes(names.saved(caller, at) ?? name)) return name
+  const callers = kind === 'callback' && callback?.calledFrom ? names.owners(callback.calledFrom, at) : []
+  const owners = names.owners(caller, at)
+  if (callers.length === 0 || owners.every((one) => callers.includes(one))) return name
   // Either of two clients may have asked, when the call came from one's phone and is wanted at the other's.
-  return names.owners(caller, at).includes(calledFrom) ? calledFrom : `${name} or ${calledFrom}`
+  return callers.every((one) => owners.includes(one)) ? eitherName(callers) : `${name} or ${eitherName(callers)}`
 }
 
 /** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */

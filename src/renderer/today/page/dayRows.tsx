@@ -6,6 +6,7 @@ import type { ClosedLineRow } from '#renderer/lines/closed/closedLineRows.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen, type AiTodayRow, type VisitRow } from '#renderer/today/day/dayModel.ts'
 import { callPath } from '#shared/calls/callHistory.ts'
+import { eitherName } from '#shared/clients/phoneOwners.ts'
 import { otherClock } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 import { CalendarIcon, CalendarXIcon, DoorClosedIcon, SirenIcon, VideoIcon } from '#ui/icons/icons.ts'
@@ -80,7 +81,11 @@ export function VisitSpineRow({
       {...spineWhen(start, now)}
       status={row.status}
       icon={row.status === 'attention' ? CalendarXIcon : row.video ? VideoIcon : CalendarIcon}
-      title={clientName || (clientPhone && names.person(clientPhone, Date.parse(createdAt ?? '') || start)) || 'Client'}
+      title={
+        eitherName(clientName) ||
+        (clientPhone && names.person(clientPhone, Date.parse(createdAt ?? '') || start)) ||
+        'Client'
+      }
       subtitle={dots(row.detail, leaverNote, otherClock(start, zone))}
       {...opening(() => onNavigate(appointmentPath(id, start)))}
     />

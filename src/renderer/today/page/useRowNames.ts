@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
 import { tellApart } from '#renderer/data/clients/tellApart.ts'
-import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useClientNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { callerShutText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
@@ -16,7 +16,7 @@ import { leaverOf, ownersAt, ownersNameAt, phoneNowOf } from '#shared/clients/ph
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
-  const saved = useContactNames(phones)
+  const saved = useClientNames(phones)
   // Once one parent has been answered, the other's row still needs the number.
   const texted = useConversationNames(useConversations().data ?? NO_CONVERSATIONS)
   const named = useMemo(() => tellApart({ ...texted, ...saved }), [texted, saved])
