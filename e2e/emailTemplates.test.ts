@@ -25,11 +25,14 @@ test('a template with words, a link and a button is written by keyboard alone', 
   const { page, templates } = await withEmail()
   await openTemplates(page)
   const { keyboard } = page
-  const focused = () =>
-    page.evaluate<string>(`(() => {
+  async function focused(): Promise<string> {
+    // On its way past the preview, which is a process of its own, the focus is nowhere for a moment.
+    await vi.waitUntil(() => page.evaluate<boolean>('document.activeElement !== document.body'), soon)
+    return page.evaluate(`(() => {
       const { ariaLabel, labels, textContent } = document.activeElement
       return ariaLabel ?? labels?.[0]?.textContent ?? textContent
     })()`)
+  }
   async function tabTo(name: string, key = 'Tab') {
     for (let presses = 0; presses < 80; presses += 1) {
       await keyboard.press(key)
