@@ -1,6 +1,6 @@
+// What everything that writes to clients has to know: whether it may, and which hour they read.
 import { apptLabel, timeLabel, zoneName } from '#shared/time/day.ts'
 
-// What everything that writes to clients has to know: whether it may, and which hour they read.
 import { CHANNEL_PREF_HINT, type ChannelPref } from './contactPayments.ts'
 
 /** An invite only leads to a secure chat. */

@@ -73,7 +73,7 @@ export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
 
-/** Or the names of all who share a phone, where nobody can tell which of them it is. */
+/** A client's name, or those of all who share a phone where nobody can tell which of them it is. */
 export type ClientName = string | readonly string[] | null
 
 export const clientNameOf = (names: readonly string[]): ClientName => (names.length > 1 ? names : (names[0] ?? null))

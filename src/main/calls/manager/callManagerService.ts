@@ -89,7 +89,7 @@ export const callManager = createCallManager({
   contactName: async (number) => {
     if (isStoredShut()) return null
     const practiceId = (await getActiveSession.run())?.practiceId
-    return practiceId ? eitherName(await contactNameFor.run(practiceId, number)) || null : null
+    return eitherName(practiceId ? await contactNameFor.run(practiceId, number) : null) || null
   },
   placeOf: (lineId) => ({ practice: practicePlace.practiceName(), line: lineNameFor(lineId) }),
   showsAs: practicePlace.showsAs,
