@@ -1,12 +1,11 @@
+import { callDoneColumns, crisisHandledColumns } from '#main/calls/feed/callColumns.ts'
+import { callsStore } from '#main/calls/feed/callFeedService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { eventOfLine, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { memberName } from '#main/practice/users/memberName.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { textOrNull } from '#shared/values/read.ts'
-
-import { callDoneColumns, crisisHandledColumns } from './callColumns.ts'
-import { callsStore } from './callFeedService.ts'
 
 const inTurn = createInTurn()
 
@@ -29,7 +28,7 @@ async function keepMark(frame: SignalMessage, callId: string): Promise<boolean> 
  * possible crises on lines that they aren't on.
  */
 async function readMissedMarks(): Promise<boolean> {
-  const { callHistoryService } = await import('#main/calls/history/callHistoryService.ts')
+  const { callHistoryService } = await import('./callHistoryService.ts')
   const lines = linesService.list()
   const read = await Promise.all(
     lines.map(({ id, mine }) => callHistoryService.fetchMarks(id, mine === false ? 'crises' : 'all')),
