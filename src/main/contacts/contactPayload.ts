@@ -12,6 +12,7 @@ import { oneOf, recordOf } from '#shared/values/read.ts'
 
 import { NEVER_CARRIED } from './consentRecords.ts'
 import { CONTACT_FIELDS, type Field, type FieldName } from './contactFields.ts'
+import { isUntouched } from './contactStatus.ts'
 
 const FIELD_NAMES = Object.keys(CONTACT_FIELDS) as FieldName[]
 /** Metadata from the service, which is never part of the sealed document. */
@@ -114,8 +115,7 @@ export function newPayload(
  */
 export function mergePayloads(survivor: ContactPayload, dropped: ContactPayload): ContactPayload {
   // A client with a visit must not turn into one whom nobody has contacted.
-  const isUntouched = survivor.status === 'new' && survivor.status_source === 'event'
-  const kept = isUntouched
+  const kept = isUntouched(survivor)
     ? withStatus(survivor, dropped.status, dropped.status_source, dropped.status_changed_at)
     : survivor
   const merged = <Name extends FieldName>(name: Name): [FieldName, unknown] => [

@@ -75,10 +75,14 @@ test.each([
   { status: 'closed', kind: 'booked', is: null },
   { status: 'scheduled', kind: 'booking_cancelled', is: 'contacted' },
   { status: 'contacted', kind: 'booking_cancelled', is: null },
-  { status: 'new', kind: 'booked', at: '2026-01-01T00:00:00Z', is: null },
-] as const)('$kind takes a $status contact to $is', ({ status, kind, is, ...event }) =>
+  { status: 'contacted', kind: 'booked', at: '2026-01-01T00:00:00Z', is: null },
+  { status: 'new', kind: 'call_connected', at: '2026-01-01T00:00:00Z', is: null },
+  // Whoever books online may be saved after that.
+  { status: 'new', kind: 'booked', at: '2026-01-01T00:00:00Z', is: 'scheduled' },
+  { status: 'new', status_source: 'person', kind: 'booked', at: '2026-01-01T00:00:00Z', is: null },
+] as const)('$kind takes a $status contact to $is', ({ kind, is, at = '2026-01-02T00:00:00Z', ...contact }) =>
   expect(
-    nextStatus({ status, status_changed_at: '2026-01-01T00:00:00Z' }, { kind, at: '2026-01-02T00:00:00Z', ...event }),
+    nextStatus({ status_changed_at: '2026-01-01T00:00:00Z', status_source: 'event', ...contact }, { kind, at }),
   ).toBe(is),
 )
 

@@ -25,12 +25,19 @@ const rank = (status: ContactStatus) => CONTACT_STATUSES.indexOf(status)
 /** Inbound events create a contact. Outbound ones don't: the recipient may not be a client. */
 export const createsContact = ({ kind }: ContactEvent): boolean => TARGET[kind] === 'new'
 
+/** Nobody has changed the status of the contact yet, and nothing that happened has. */
+export const isUntouched = ({ status, status_source }: Pick<ContactPayload, 'status' | 'status_source'>): boolean =>
+  status === 'new' && status_source === 'event'
+
 /** Null when the contact stays where it is. Events may come late and more than once. */
 export function nextStatus(
-  { status, status_changed_at: since }: Pick<ContactPayload, 'status' | 'status_changed_at'>,
+  contact: Pick<ContactPayload, 'status' | 'status_changed_at' | 'status_source'>,
   { kind, at }: ContactEvent,
 ): ContactStatus | null {
-  if (since && at && Date.parse(at) <= Date.parse(since)) return null
+  const { status, status_changed_at: since } = contact
+  // Clients who book online are often saved only after that.
+  const countsAnyway = kind === 'booked' && isUntouched(contact)
+  if (!countsAnyway && since && at && Date.parse(at) <= Date.parse(since)) return null
   if (kind === 'booking_cancelled') return status === 'scheduled' ? 'contacted' : null
   // Only a person opens a closed contact again.
   if (status === 'closed') return null

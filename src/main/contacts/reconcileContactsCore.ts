@@ -37,8 +37,8 @@ const latest = (times: unknown[]): string | undefined =>
     .at(-1)
 
 /**
- * Syncs the contacts and applies events from other services. Idempotent: an event that isn't newer than the contact
- * changes nothing. Resolves with whether every service answered.
+ * Syncs the contacts and applies events from other services. Idempotent: an event that is told again changes nothing.
+ * Resolves with whether every service answered.
  */
 export function createReconcileContacts({ people, warn, ...deps }: ReconcileContactsDeps) {
   async function bookings(): Promise<boolean> {
