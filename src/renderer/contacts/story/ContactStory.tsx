@@ -207,7 +207,9 @@ export function ContactStory(props: ContactStoryProps) {
           />
           {contact.status === 'new' && sourceKindOf(contact) !== 'manual' && (
             <AboutBlock>
-              <AboutSub>Added automatically. Calling or texting {firstName || 'them'} marks them Contacted.</AboutSub>
+              <AboutSub>
+                Added automatically. A text to {firstName || 'them'}, or a call of two minutes, marks them Contacted.
+              </AboutSub>
             </AboutBlock>
           )}
         </aside>
