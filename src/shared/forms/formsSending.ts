@@ -1,6 +1,6 @@
 import { readDialled } from '#shared/clients/phone.ts'
 // The checks that both the screens and the main process run before forms are sent.
-import { addDay, dayOf, isDay } from '#shared/time/day.ts'
+import { addDay, dayOf, HOUR_MS, isDay } from '#shared/time/day.ts'
 import { instantOf } from '#shared/time/wallClock.ts'
 
 import type { ClientDetails, SendField, SendFormsInput, WhatToSend } from './formsSent.ts'
@@ -21,11 +21,18 @@ export const SEND_PROBLEMS = {
 /** Days and times are the practice's, since its clients are there; `zone` is null until the practice has chosen one. */
 export const minDueDate = (now: number, zone: string | null): string => addDay(dayOf(now, zone ?? undefined))
 
-/** The start of a visit on that day, else 5 pm, whichever UTC offset applies then; NaN for a day that doesn't exist. */
-export const dueAt = (day: string, zone: string | null, visitAt?: number): number =>
-  visitAt !== undefined && dayOf(visitAt, zone ?? undefined) === day
-    ? visitAt
-    : instantOf({ date: day, time: DUE_TIME }, zone)
+/** 5 pm on that day, whichever UTC offset applies then; NaN for a day that doesn't exist. */
+const fivePm = (day: string, zone: string | null) => instantOf({ date: day, time: DUE_TIME }, zone)
+
+/** Late enough to sign a missing form in the waiting room: 5 pm on that day, or an hour after the visit starts. */
+export const dueForVisit = (visitAt: number, zone: string | null): number =>
+  Math.max(fivePm(dayOf(visitAt, zone ?? undefined), zone), visitAt + HOUR_MS)
+
+/** When forms are due on that day. */
+export function dueAt(day: string, zone: string | null, visitAt?: number): number {
+  const forVisit = visitAt === undefined ? NaN : dueForVisit(visitAt, zone)
+  return dayOf(forVisit, zone ?? undefined) === day ? forVisit : fivePm(day, zone)
+}
 
 export const normalEmail = (email: string): string => email.trim().toLowerCase()
 

@@ -57,7 +57,7 @@ export interface SendFormsInput extends ClientDetails {
   what: WhatToSend
   /** A day of the practice's calendar, such as "2026-03-04". */
   dueDate: string
-  /** The visit that the forms are for. On its day they are due when it starts. */
+  /** The start of the visit that the forms are for. */
   visitAt?: number | undefined
 }
 

@@ -6,7 +6,7 @@ import { PacketIcon } from '#ui/icons/icons.ts'
 interface SendFormsButtonProps {
   contact: PersonRecord
   label: string
-  /** The forms are due before it. */
+  /** The forms are for this visit. */
   nextVisitAt?: number | undefined
 }
 

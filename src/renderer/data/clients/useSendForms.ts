@@ -6,7 +6,7 @@ import type { WhatToSend } from '#shared/forms/formsSent.ts'
 export interface SendFormsRequest {
   what?: WhatToSend
   contact?: { name: string; email: string | null; phone: string | null }
-  /** The visit that the forms are for. They are due before it. */
+  /** The start of the visit that the forms are for. */
   visitAt?: number | undefined
 }
 

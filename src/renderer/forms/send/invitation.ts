@@ -1,15 +1,17 @@
-import { dueAt, minDueDate } from '#shared/forms/formsSending.ts'
+import { dueAt, dueForVisit, minDueDate } from '#shared/forms/formsSending.ts'
 import { addDay, DAY_MS, dayOf, formatDay, isDay, timeInZone } from '#shared/time/day.ts'
 import { firstName } from '#shared/values/words.ts'
 
 const DEFAULT_DUE_DAYS = 7
+const MOST_DAYS_TO_VISIT = 60
 
-/** A week from now, or the day of the visit if that is sooner. Nothing can be due today. */
+/** The day of the visit, unless that is far off; else a week from now. Nothing can be due today. */
 export function defaultDueDate(now: number, zone: string | null, visitAt?: number): string {
   const dayAt = (at: number) => dayOf(at, zone ?? undefined)
-  const inAWeek = addDay(dayAt(now), DEFAULT_DUE_DAYS)
-  const visit = visitAt === undefined ? inAWeek : dayAt(visitAt)
-  const due = visit < inAWeek ? visit : inAWeek
+  const today = dayAt(now)
+  if (visitAt === undefined || dayAt(visitAt) > addDay(today, MOST_DAYS_TO_VISIT))
+    return addDay(today, DEFAULT_DUE_DAYS)
+  const due = dayAt(dueForVisit(visitAt, zone))
   const first = minDueDate(now, zone)
   return due < first ? first : due
 }
@@ -45,9 +47,7 @@ export const dueLabel = (day: string): string => formatDay(day, 'longWeekdayMont
 
 /** "5 pm", with the practice's zone where this computer is in another. */
 function dueTime(day: string, zone: string | null, visitAt?: number): string {
-  const at = dueAt(day, zone, visitAt)
-  const time = isDay(day) ? timeInZone(at, zone).replace(':00', '') : '5 pm'
-  return at === visitAt ? `${time}, when the visit starts` : time
+  return isDay(day) ? timeInZone(dueAt(day, zone, visitAt), zone).replace(':00', '') : '5 pm'
 }
 
 /** For the sheet, whose preview of the email names the day. */
