@@ -15,7 +15,11 @@ export function SendFormsProvider({ admin, practiceName, onNavigate, children }:
   const [request, setRequest] = useState<(SendFormsRequest & { key: number }) | null>(null)
   const canSend = admin && kivoConfig.practiceScope
   const sendForms = useMemo<SendForms>(
-    () => ({ canSend, open: (preset) => void (canSend && setRequest({ ...preset, key: Date.now() })) }),
+    () => ({
+      canSend,
+      open: (preset) => void (canSend && setRequest({ ...preset, key: Date.now() })),
+      toFillOut: async (...given) => (await import('./formsToFillOut.ts')).formsToFillOut(...given),
+    }),
     [canSend],
   )
 

@@ -1,6 +1,10 @@
-import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
+import { useSendForms, type FormsToFillOut } from '#renderer/data/clients/useSendForms.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { apptInZone } from '#shared/time/day.ts'
+import { firstName } from '#shared/values/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import type { Booked } from './bookingAttempt.ts'
@@ -13,18 +17,33 @@ const NOT_TEXTED = {
 export function useBookedToast(): (booked: Booked) => void {
   const toast = useToast()
   const zone = usePracticeZone()
-  const { canSend, open } = useSendForms()
+  const { canSend, open, toFillOut } = useSendForms()
   return ({ client, at, confirmation }) => {
     const notTexted = confirmation === 'failed' || confirmation === 'unknown'
     const name = client.fullName || client.name
     if (notTexted)
       toast.warning(`${name} is booked for ${apptInZone(at, zone)}, ${NOT_TEXTED[confirmation]}`, UNTIL_READ)
-    if (canSend) {
-      const contact = { name, email: client.email, phone: client.phone }
-      toast.success('Booked. Forms to fill out before the visit?', {
-        key: `booked-${client.id}`,
-        action: { label: 'Send forms', onClick: () => open({ contact, visitAt: at }) },
-      })
-    } else if (!notTexted) toast.success('Booked.')
+    const tellBooked = () => void (notTexted || toast.success('Booked.'))
+    if (!canSend) return tellBooked()
+
+    const contact = { name, email: client.email, phone: client.phone }
+    const isCurrent = sameSession()
+    function tellOfForms(forms: readonly FormsToFillOut[]) {
+      if (!isCurrent()) return
+      const key = `booked-${client.id}`
+      const toCheck = forms.find(({ isDueForVisit }) => !isDueForVisit)
+      if (forms.length === 0)
+        toast.success('Booked. Forms to fill out before the visit?', {
+          key,
+          action: { label: 'Send forms', onClick: () => open({ contact, visitAt: at }) },
+        })
+      else if (toCheck)
+        toast.success(`Booked. Check when ${firstName(name)}’s forms are due.`, {
+          key,
+          action: { label: 'Open', onClick: () => navigateTo(`/forms/sent/${encodeURIComponent(toCheck.id)}`) },
+        })
+      else tellBooked()
+    }
+    withTimeout(toFillOut(contact, at)).then(tellOfForms, () => tellOfForms([]))
   }
 }
