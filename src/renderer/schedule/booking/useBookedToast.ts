@@ -4,7 +4,7 @@ import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { apptInZone } from '#shared/time/day.ts'
-import { firstName } from '#shared/values/words.ts'
+import { firstName, possessive } from '#shared/values/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import type { Booked } from './bookingAttempt.ts'
@@ -38,7 +38,7 @@ export function useBookedToast(): (booked: Booked) => void {
           action: { label: 'Send forms', onClick: () => open({ contact, visitAt: at }) },
         })
       else if (toCheck)
-        toast.success(`Booked. Check when ${firstName(name)}’s forms are due.`, {
+        toast.success(`Booked. Check when ${possessive(firstName(name) ?? name)} forms are due.`, {
           key,
           action: { label: 'Open', onClick: () => navigateTo(`/forms/sent/${encodeURIComponent(toCheck.id)}`) },
         })
