@@ -41,10 +41,15 @@ export interface AnswersDeps {
 export function createAnswers(deps: AnswersDeps) {
   const { store, replies, followUps, whoIsBlocked, open, knownSince, now } = deps
 
-  /** A talk, or one of the replies. What was written here before the text arrived, as while this computer was offline, is none. */
-  function endOfText(text: ClientText, since: FollowUpsOf, written: readonly WrittenText[]): FollowUp | null {
+  /** What was written here before the text arrived, as while this computer was offline, is no reply. */
+  function endOfText(
+    wish: 'unread' | 'read',
+    text: ClientText,
+    since: FollowUpsOf,
+    written: readonly WrittenText[],
+  ): FollowUp | null {
     const hasReply = written.some(({ row, sender_id }) => sender_id !== null || row > text.row)
-    return endOf('text', text.line_id, since(text.phone, text.at).calls, hasReply ? ['reply'] : [])
+    return endOf(wish, text.line_id, since(text.phone, text.at).calls, hasReply ? ['reply'] : [])
   }
 
   const repliesToUnread = ({ line_id, phone, at }: ClientText) => replies.repliesTo(line_id, phone, at + READING_MS)
@@ -63,7 +68,7 @@ export function createAnswers(deps: AnswersDeps) {
       // An answer that crossed it was written by somebody who hadn't read it.
       const readAt = Math.min(opened_at, at + READING_MS)
       const answers = all.filter((reply) => readUpTo(reply) > readAt)
-      if (isNamedSender(phone) || isBlocked?.(line_id, phone) || endOfText(text, since, answers)) continue
+      if (isNamedSender(phone) || isBlocked?.(line_id, phone) || endOfText('read', text, since, answers)) continue
       const body = await open(text.body_enc).catch(() => UNREADABLE_TEXT)
       if ((isCourtesy(body) || isArrival(body)) && !(await repliesToQuestion(text))) continue
       opened.push({ id, line_id, phone, body, at })
@@ -93,7 +98,7 @@ export function createAnswers(deps: AnswersDeps) {
       const isSilent = isBlocked?.(text.line_id, text.phone) === true
       if (isSilent) store.noteBlocked(text.id, now())
       const settled = () => repliesToUnread(text).filter(({ at }) => at < repliesUntil)
-      if (isSilent || endOfText(text, since, settled())) answered.push(text.id)
+      if (isSilent || endOfText('unread', text, since, settled())) answered.push(text.id)
     }
     return [...new Set([...lines, ...store.markRead(answered)])]
   }
@@ -102,7 +107,7 @@ export function createAnswers(deps: AnswersDeps) {
   async function isAnswered(id: string): Promise<boolean> {
     const text = store.unreadText(id)
     if (!text || (await whoIsBlocked())?.(text.line_id, text.phone)) return true
-    return endOfText(text, await followUps(), repliesToUnread(text)) !== null
+    return endOfText('unread', text, await followUps(), repliesToUnread(text)) !== null
   }
 
   /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */

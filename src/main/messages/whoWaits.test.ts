@@ -149,12 +149,26 @@ test.each<{
   {
     after: 'a talk',
     happens: ({ call }) => call('in', 'answered', { seconds: 300, at: later }),
+    needYou: ['crisis', 'text'],
+  },
+  {
+    after: 'being read and heard, and a talk',
+    happens: ({ readAll, call }) => [readAll(9), call('in', 'answered', { seconds: 300, at: later })],
     needYou: ['crisis'],
   },
   {
     after: 'a talk on another line',
     happens: ({ call }) => call('in', 'answered', { seconds: 300, at: later, line_id: 'billing' }),
     needYou: ['crisis', ...SAID],
+  },
+  {
+    after: 'being read and heard, and a talk on another line',
+    happens: ({ readAll, call }) => [
+      readAll(9),
+      call('in', 'answered', { seconds: 300, at: later, line_id: 'billing' }),
+    ],
+    needYou: ['crisis'],
+    open: SAID,
   },
   {
     after: 'a talk on a number that several contacts have',

@@ -28,8 +28,10 @@ const RULES = {
   unreached: { endedBy: ['done'], days: WAITING_DAYS },
   /** Left a voicemail. */
   voicemail: { endedBy: ['done', 'talk', 'reply', 'opened'], days: WAITING_DAYS, needsSameLine: true },
-  /** Wrote a text or in a secure chat. */
-  text: { endedBy: ['done', 'talk', 'reply', 'opened'], days: Infinity, needsSameLine: true },
+  /** Wrote a text or in a secure chat that nobody has read. */
+  unread: { endedBy: ['done', 'reply', 'opened'], days: Infinity },
+  /** The same once somebody has read it, who then decides what to do about it. */
+  read: { endedBy: ['done', 'talk', 'reply'], days: Infinity, needsSameLine: true },
   /** Rang in vain. */
   missed: {
     endedBy: ['done', 'talk', 'shortCall', 'reply', 'unanswered'],

@@ -2,7 +2,7 @@ import { createSecretKey } from 'node:crypto'
 
 import { expect, test, vi } from 'vitest'
 
-import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import type { FollowUpCall } from '#main/calls/waiting/followUpsCore.ts'
 import { AnswerLostError, AnswerTooLargeError, NotSentError, type HttpAnswer } from '#main/core/api/httpRequest.ts'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
@@ -61,6 +61,7 @@ function computer() {
     return copy(...given)
   }
   const session = { current: true, hasLeftLine: false }
+  const calls: FollowUpCall[] = []
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
@@ -81,7 +82,7 @@ function computer() {
       hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
-      followUps: async () => () => ({ calls: [] }) as unknown as ReturnType<FollowUpsOf>,
+      followUps: async () => () => ({ calls, isContact: false }),
       bookedPhoneOf: (hash) => (hash === 'ph_s3' ? '+15035550103' : undefined),
       verifyPassword: async () => true,
       startSaving: () => async () => ({ canceled: true }),
@@ -118,6 +119,7 @@ function computer() {
     routes,
     seen,
     session,
+    calls,
     sendAnswers,
     putToStorage,
     getFromStorage,
@@ -313,6 +315,20 @@ test('what somebody read in a chat stays unanswered until they write or are done
   sendAnswers.push(gives({ ok: true, timestamp: NOW + 2 }))
   await service.sendMessage('s1', 'I’m calling you now.')
   expect(await unanswered()).toBeNull()
+})
+
+test('a talk settles what somebody had read in a chat, and leaves unread what nobody has', async () => {
+  const { service, routes, relay, messages, calls } = computer()
+  const session = { session_id: 's1', status: 'active', last_activity_at: NOW, patient_phone_hash: 'ph_s3' }
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [session] })
+  relay({ body: 'Could we move to Friday?' })
+  await messages()
+  service.markRead('s1')
+  relay({ body: 'Please don’t call my home number any more' }, { timestamp: NOW + 1 })
+  await messages()
+  expect(await service.listSessions('l1')).toMatchObject([{ unread_count: 1, unanswered: { at: NOW } }])
+  calls.push({ was: 'talk', lineId: 'l1', onSharedPhone: false, at: NOW + 2 } as FollowUpCall)
+  expect(await service.listSessions('l1')).toMatchObject([{ unread_count: 1, unanswered: null }])
 })
 
 test('what the practice wrote first stays open if the chat ended before the client read it, until somebody is done', async () => {

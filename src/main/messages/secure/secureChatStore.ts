@@ -64,9 +64,9 @@ const prepareStatements = (db: Database) => ({
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
   // What was written here before a client's message was stored doesn't answer it, even if it was sent later, as a photo is.
   unread: db
-    .prepare<[{ sessionId: string; since: number }], number>(
+    .prepare<[{ sessionId: string }], number>(
       `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NULL
-         AND timestamp > @since AND timestamp > ${newest('timestamp', 'message_id IN (SELECT id FROM settled_items)')}
+         AND timestamp > ${newest('timestamp', 'message_id IN (SELECT id FROM settled_items)')}
          AND (timestamp > ${newest('timestamp', ARRIVED)} OR rowid > ${newest('rowid', ARRIVED)})`,
     )
     .pluck(),
@@ -173,8 +173,8 @@ export function createSecureChatStore(getDb: () => Database) {
     keepPhone: (sessionId: string, phone: Buffer) => void sql().keepPhone.run(phone, sessionId),
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
-    /** Of what the client wrote since then, and nobody has answered. */
-    unreadCount: (sessionId: string, since: number) => sql().unread.get({ sessionId, since }) ?? 0,
+    /** Of what the client wrote, and nobody has answered. */
+    unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
     unanswered: (sessionId: string) => sql().unanswered.all({ sessionId }),

@@ -232,7 +232,7 @@ export function createSecureSessions(
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
     const since = await deps.followUps()
     const talkedAt = (phone: string | null, from: number): number =>
-      (phone && since(phone, from).calls.find((call) => endOf('text', lineId, [call]))?.at) || 0
+      (phone && since(phone, from).calls.find((call) => endOf('read', lineId, [call]))?.at) || 0
     const saysMore = async ({ body_enc }: MessageRow) => !isCourtesy((await practice.readText(body_enc)) ?? '')
     /** What the client wrote last, if somebody has read it, and it isn't only thanks. */
     async function unansweredIn(sessionId: string) {
@@ -258,7 +258,7 @@ export function createSecureSessions(
           patient_phone_display: patient_phone
             ? maskPhone(patient_phone)
             : (store.session(session_id)?.patient_phone_display ?? '***'),
-          unread_count: store.unreadCount(session_id, talked),
+          unread_count: store.unreadCount(session_id),
           missed_by_client:
             hasEnded &&
             last_activity_at > missedSince &&
