@@ -5,14 +5,16 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { buildElement } from '#shared/formspec/elementTypes.ts'
+import type { OpenOptOut } from '#shared/messages/messages.ts'
 import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 import { addDay, dayOf, formatDate } from '#shared/time/day.ts'
+import { logCall } from '#standin/calls/history/callLogs.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { contactOf } from '#standin/demo/contactsDemo.ts'
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
 import { inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { keyOf } from '#standin/keyRecords.ts'
-import { sentTexts } from '#standin/messages.ts'
+import { sentTexts, textFromClient } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'
 import { refusing } from '#standin/router.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'
@@ -20,11 +22,11 @@ import { momentIn } from '#standin/schedule/openTimes.ts'
 import { appointments, book, joinWaitlist, lineById, pageBookings, settingsOf } from '#standin/schedule/records.ts'
 import { openSession } from '#standin/world.ts'
 
-import { atTheDesk } from './support/atTheDesk.ts'
+import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { publish } from './support/clientForms.ts'
-import { button, go, soon } from './support/steps.ts'
+import { button, go, run, soon } from './support/steps.ts'
 
 const { maya, theo, grace } = CLIENTS
 const BOOK = 'POST /lines/:id/scheduling/appointments'
@@ -195,6 +197,34 @@ test('an opening offered without an answer texts nobody twice; a sealed number i
   await button(page, 'Text from this computer').click()
   await page.getByText('Text sent from this computer').waitFor()
   expect(sentTexts(world)).toHaveLength(3)
+})
+
+test('after a talk, cancelling a visit offers when its client replied “Cancel”, and settles no reply about a brother’s', async () => {
+  const { world, page } = await withCalendar()
+  const tomorrow = addDay(dayOf(Date.now()))
+  const [leos, max] = ['Leo', 'Max'].map((name, hour) => {
+    const starts_at = new Date(`${tomorrow}T1${hour}:00`).toISOString()
+    const { id } = book(world, DEMO.frontDesk, starts_at, caller({ ...theo, name }))
+    const opt_out = { keyword: 'cancel', appointment_hint: true, appointment_id: id, starts_at }
+    textFromClient(world, DEMO.frontDesk, { from: theo.phone, body: 'Cancel', meta: { opt_out } })
+    return { id, starts_at }
+  })
+  await readFeeds(page)
+  await go(page, '/dashboard')
+  const asked = page.getByText(/Client replied Cancel/)
+  await asked.waitFor()
+  logCall(world, DEMO.frontDesk, { phone: theo.phone, outcome: 'answered', duration_s: 300 })
+  await asked.waitFor({ state: 'detached' })
+
+  await go(page, `/schedule?appointment=${leos?.id}&at=${leos?.starts_at}`)
+  await button(page, 'Cancel appointment').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('The client', { exact: true }).click()
+  await dialog.getByText('From their “Cancel” text.').waitFor()
+  await dialog.getByRole('button', { name: 'Cancel appointment' }).click()
+  await page.getByRole('button', { name: /^Max.*Replied Cancel/ }).waitFor()
+  const replies = () => run<OpenOptOut[]>(page, 'messages.optOutHints()')
+  await vi.waitFor(async () => expect(await replies()).toMatchObject([{ appointment_id: max?.id }]), soon)
 })
 
 test('a time booked on a booking page shows without any line calendar, and goes to its waitlist once cancelled', async () => {

@@ -9,6 +9,7 @@ import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
 import { createAnswersStore } from './answersStore.ts'
+import { createTextFeedStore } from './textFeedStore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 import { createWrittenElsewhere } from './writtenElsewhere.ts'
 
@@ -27,6 +28,7 @@ interface Given {
   sender_id?: string | null
   automatic?: string
   send_at?: number
+  opt_out?: string
 }
 
 function practice() {
@@ -46,9 +48,20 @@ function practice() {
        ON CONFLICT DO UPDATE SET unread_count = unread_count + excluded.unread_count`,
     ).run(`l::${to}`, to, to, Number(status === 'new'), NOON + at)
     db.prepare(
-      `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at, sender_id)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ).run(id, `l::${to}`, direction, Buffer.from(body), status, NOON + at, more.automatic, more.send_at, sender_id)
+      `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at, sender_id, opt_out)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(
+      id,
+      `l::${to}`,
+      direction,
+      Buffer.from(body),
+      status,
+      NOON + at,
+      more.automatic,
+      more.send_at,
+      sender_id,
+      more.opt_out,
+    )
     return id
   }
   const call = (phone: string, at: number, outcome: string, duration_s: number, id = `c${(count += 1)}`) =>
@@ -176,6 +189,67 @@ test('a text that was read is still open for two weeks, until an answer or “Do
   answers.markTextsDone([late])
   expect(await open()).toEqual([perfect])
   time.now = NOON + 15 * DAY_MS
+  expect(await open()).toEqual([])
+})
+
+/** Ana wrote, and replied "Cancel" to the reminders of her children’s visits. */
+function withTwoReplies() {
+  const here = practice()
+  const { db, text } = here
+  const store = createTextFeedStore(() => db)
+  const threads = createThreadsStore(() => db)
+  const write = (id: string, at: number, appointment_id?: string) =>
+    text(ANA, at, {
+      id,
+      direction: 'inbound',
+      status: 'new',
+      sender_id: null,
+      ...(appointment_id && {
+        body: 'Cancel',
+        opt_out: JSON.stringify({
+          keyword: 'cancel',
+          appointment_hint: true,
+          appointment_id,
+          starts_at: NOON + 2 * DAY_MS,
+        }),
+      }),
+    })
+  function arrive() {
+    write('asks', 0)
+    write('Maya’s', 1, 'maya')
+    write('Leo’s', 2, 'leo')
+  }
+  arrive()
+  const unread = () => [threads.unreadOfLine('l'), ...threads.unreadTexts(`l::${ANA}`, 9).map(({ at }) => at - NOON)]
+  return { ...here, store, threads, arrive, unread }
+}
+
+test('a “Cancel” that was dealt with is neither unread nor still open, also after the next sign-in, and others are', async () => {
+  const { db, answers, store, threads, arrive, unread } = withTwoReplies()
+  store.setOptOutHandled(['Maya’s'], true, NOON)
+  await answers.settle('')
+  expect(unread()).toEqual([2, 0, 2])
+  expect(store.listOpenOptOuts().map(({ message_id }) => message_id)).toEqual(['Leo’s'])
+
+  db.exec('DELETE FROM messages; DELETE FROM conversations')
+  arrive()
+  await answers.settle('l')
+  expect(unread()).toEqual([2, 0, 2])
+  threads.markRead(`l::${ANA}`, Infinity, NOON, false)
+  expect((await answers.stillOpenTexts()).map(({ id }) => id)).toEqual(['asks', 'Leo’s'])
+})
+
+test('a talk ends the question about a “Cancel”, whose time is kept for cancelling the visit until it starts', async () => {
+  const { time, answers, store, call, unread } = withTwoReplies()
+  const open = async () => (await answers.openOptOuts(store.listOpenOptOuts())).map(({ waits }) => waits)
+  expect(await open()).toEqual([true, true])
+  call(ANA, MINUTE, 'answered', 300)
+  await answers.settle('l')
+  expect([await open(), unread()]).toEqual([
+    [false, false],
+    [1, 0],
+  ])
+  time.now = NOON + 2 * DAY_MS + 1
   expect(await open()).toEqual([])
 })
 

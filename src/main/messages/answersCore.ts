@@ -18,6 +18,8 @@ import { DAY_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
 
 import type { AnswersStore, ClientText } from './answersStore.ts'
+import { needsLook, readOptOut } from './optOutHints.ts'
+import type { CancelReply } from './textFeedStore.ts'
 
 /** Nobody reads a text and writes an answer to it faster: the two crossed. */
 const READING_MS = 10_000
@@ -48,8 +50,12 @@ export function createAnswers(deps: AnswersDeps) {
     since: FollowUpsOf,
     written: readonly WrittenText[],
   ): FollowUp | null {
-    const hasReply = written.some(({ row, sender_id }) => sender_id !== null || row > text.row)
-    return endOf(wish, text.line_id, since(text.phone, text.at).calls, hasReply ? ['reply'] : [])
+    const marks: FollowUp[] = text.is_done ? ['done'] : []
+    if (written.some(({ row, sender_id }) => sender_id !== null || row > text.row)) marks.push('reply')
+    const { calls } = since(text.phone, text.at)
+    // A text that only says "Cancel" leaves Today together with the question whether it meant a visit.
+    const isCancel = needsLook(readOptOut(text.opt_out))
+    return endOf(wish, text.line_id, calls, marks) ?? (isCancel ? endOf('cancel', text.line_id, calls) : null)
   }
 
   const repliesToUnread = ({ line_id, phone, at }: ClientText) => replies.repliesTo(line_id, phone, at + READING_MS)
@@ -110,13 +116,17 @@ export function createAnswers(deps: AnswersDeps) {
     return endOfText('unread', text, await followUps(), repliesToUnread(text)) !== null
   }
 
-  /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */
-  async function openOptOuts(texts: readonly OpenOptOut[]): Promise<OpenOptOut[]> {
+  /** Replies that may have cancelled a visit, until it starts. */
+  async function openOptOuts(replies: readonly CancelReply[]): Promise<OpenOptOut[]> {
     const since = await followUps()
-    return texts.filter(({ line_id, contact_phone, created_at, starts_at }) => {
-      const isRecent = starts_at === null ? created_at >= waitsSince('cancel', now()) : starts_at >= now()
-      return isRecent && !endOf('cancel', line_id, since(contact_phone, created_at).calls)
-    })
+    return replies
+      .filter(({ created_at, starts_at }) =>
+        starts_at === null ? created_at >= waitsSince('cancel', now()) : starts_at >= now(),
+      )
+      .map((reply) => ({
+        ...reply,
+        waits: !endOf('cancel', reply.line_id, since(reply.contact_phone, reply.created_at).calls),
+      }))
   }
 
   /**

@@ -19,12 +19,17 @@ export interface ClientText {
   line_id: string
   phone: string
   at: number
+  /** What the service says of a reply that opted out of texts, as JSON. */
+  opt_out: string | null
+  /** Somebody was done with it, perhaps before a sign-out. */
+  is_done: 0 | 1
 }
 
 /** One of the practice's own, with its sealed words. */
 type WrittenWords = WrittenText & { body_enc: Buffer }
 
-const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, c.contact_phone AS phone, m.created_at AS at`
+const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, c.contact_phone AS phone, m.created_at AS at,
+    m.opt_out, ${isSettled('handled', 'm.id')} AS is_done`
 const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new'`
 const WRITTEN_WORDS = `${WRITTEN_TEXT}, answer.body_enc`
 

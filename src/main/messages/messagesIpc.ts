@@ -77,8 +77,9 @@ export const messageHandlers: HandlersOf<{
     (options) => messagesService.retryFailed(options),
   ),
   MESSAGES_OPT_OUT_HINTS: () => messagesService.optOutHints(),
-  MESSAGES_OPT_OUT_HANDLED: checked(conversation.extend({ handled: z.boolean() }), ({ conversationId, handled }) =>
-    messagesService.markOptOutHandled(conversationId, handled),
+  MESSAGES_OPT_OUT_HANDLED: checked(
+    z.object({ messageIds: several, handled: z.boolean() }),
+    ({ messageIds, handled }) => messagesService.markOptOutHandled(messageIds, handled),
   ),
   MESSAGES_SAVE_ATTACHMENT: checked(attached, async ({ file, mime, filename }) =>
     messagesService.saveAttachment(await base64Of(file), mime, filename),

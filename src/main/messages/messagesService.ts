@@ -152,9 +152,10 @@ processFeedRuns({ sms_message: textFeed.processSmsMessages })
 onSignal('sms_message', { ofLine: true, event: eventOfLine('sms') })
 onSessionEnd('left', 'damaged texts', textFeed.clear)
 
-function markOptOutHandled(conversationId: string, handled: boolean): number {
-  const rows = conversationId ? feedStore.setOptOutHandled(conversationId, handled, now()) : 0
-  if (rows > 0) info('opt_out_hint_handled', { conversation_rows: rows, handled })
+async function markOptOutHandled(messageIds: string[], handled: boolean): Promise<number> {
+  const rows = feedStore.setOptOutHandled(messageIds, handled, now())
+  if (rows > 0) info('opt_out_hint_handled', { rows, handled })
+  await settleTexts().catch(warnOf(warn, 'texts_settle_failed'))
   return rows
 }
 

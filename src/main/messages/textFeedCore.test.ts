@@ -395,9 +395,9 @@ test('a "Cancel" that may mean an appointment is flagged until someone reviews i
     })),
   )
   expect(store.listOpenOptOuts()).toMatchObject([open])
-  expect(store.setOptOutHandled(`l1::${MAYA}`, true, NOON)).toBe(3)
+  expect(store.setOptOutHandled(['m1', 'm3'], true, NOON)).toBe(2)
   expect(store.listOpenOptOuts()).toEqual([])
-  store.setOptOutHandled(`l1::${MAYA}`, false, NOON)
+  store.setOptOutHandled(['m3'], false, NOON)
   expect(store.listOpenOptOuts()).toMatchObject([open])
 })
 
@@ -414,6 +414,6 @@ test('what a person marked as done stays so for whoever signs in on this compute
     return store.listOpenOptOuts().map((one) => one.message_id)
   }
   expect(await signIn()).toEqual(['cancel'])
-  store.setOptOutHandled(`l1::${MAYA}`, true, LATER)
+  store.setOptOutHandled(['cancel'], true, LATER)
   expect(await signIn()).toEqual([])
 })

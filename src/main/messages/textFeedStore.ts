@@ -40,6 +40,9 @@ export interface StoredText extends StoredStatus {
   files_pending: 0 | 1
 }
 
+/** A reply that may have cancelled a visit. */
+export type CancelReply = Omit<OpenOptOut, 'waits'>
+
 const prepareStatements = (db: Database) => ({
   find: db.prepare<[string], StoredText>(
     `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone,
@@ -172,9 +175,9 @@ export function createTextFeedStore(getDb: () => Database) {
   }
 
   /** The newest replies that someone should review. */
-  function listOpenOptOuts(limit = 50): OpenOptOut[] {
+  function listOpenOptOuts(limit = 50): CancelReply[] {
     const replies = indexed()
-      .prepare<[], Omit<OpenOptOut, keyof OptOutHint> & { opt_out: string }>(
+      .prepare<[], Omit<CancelReply, keyof OptOutHint> & { opt_out: string }>(
         `SELECT m.id AS message_id, m.conversation_id, c.line_id, c.contact_phone, m.created_at, m.opt_out
          FROM messages m JOIN conversations c ON c.id = m.conversation_id
          WHERE m.direction = 'inbound' AND m.opt_out IS NOT NULL AND m.opt_out_handled_at IS NULL
@@ -182,7 +185,7 @@ export function createTextFeedStore(getDb: () => Database) {
          ORDER BY m.created_at DESC`,
       )
       .iterate()
-    const open: OpenOptOut[] = []
+    const open: CancelReply[] = []
     for (const { opt_out, ...text } of replies) {
       const hint = readOptOut(opt_out)
       if (needsLook(hint)) open.push({ ...hint, ...text })
@@ -192,16 +195,17 @@ export function createTextFeedStore(getDb: () => Database) {
   }
 
   /** Returns the number of texts changed. What was handled stays so after a sign-out. */
-  function setOptOutHandled(conversationId: string, handled: boolean, at: number): number {
+  function setOptOutHandled(messageIds: string[], handled: boolean, at: number): number {
     const db = getDb()
     const open = handled ? ' AND opt_out_handled_at IS NULL' : ''
     const update = db
       .prepare<[number | null, string], string>(
-        `UPDATE messages SET opt_out_handled_at = ? WHERE conversation_id = ? AND opt_out IS NOT NULL${open} RETURNING id`,
+        `UPDATE messages SET opt_out_handled_at = ?
+         WHERE id IN (SELECT value FROM json_each(?)) AND opt_out IS NOT NULL${open} RETURNING id`,
       )
       .pluck()
     return db.transaction(() => {
-      const ids = update.all(handled ? at : null, conversationId)
+      const ids = update.all(handled ? at : null, JSON.stringify(messageIds))
       for (const id of ids) {
         if (handled) keepSettled(db, id, at, 'handled')
         else forgetSettled(db, id, 'handled')

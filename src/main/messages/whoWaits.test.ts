@@ -106,7 +106,7 @@ function practice({ isShared = false } = {}) {
     )
     const needYou = rows.flatMap(({ id, waits, callback }) => (waits || callback?.waits ? id : []))
     const open = rows.flatMap(({ id, ended_by }) => (isStillOpen(ended_by) ? id : []))
-    if ((await answers.openOptOuts([cancel])).length > 0) needYou.push('cancel')
+    if ((await answers.openOptOuts([cancel])).some(({ waits }) => waits)) needYou.push('cancel')
     if (threads.conversation(ANA)?.unread_count === 1) needYou.push('text')
     open.push(...(await answers.stillOpenTexts()).map(({ id }) => id))
     return { needYou, open }

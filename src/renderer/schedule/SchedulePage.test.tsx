@@ -87,7 +87,12 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
       for (const visit of visits) if (visit.id === id) visit.status = 'cancelled'
       throw LOST
     })
-    const replies = [{ appointment_id: 'Ben', conversation_id: 'ben', created_at: march(2, 18, 5) }]
+    // Ana and Ben share a phone, and their father has replied about each of them.
+    const replies = ['Ana', 'Ben', 'Ben'].map((appointment_id, index) => ({
+      appointment_id,
+      message_id: `reply ${index}`,
+      created_at: march(2, 18, 5),
+    }))
     const markOptOutHandled = vi.fn<KivoBridge['messages']['markOptOutHandled']>(async () => 1)
     open(
       { spine },
@@ -112,7 +117,7 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
       ],
     ])
     expect(screen.queryByRole('dialog')).toBeNull()
-    await waitFor(() => expect(markOptOutHandled.mock.calls).toEqual([['ben']]))
+    await waitFor(() => expect(markOptOutHandled.mock.calls).toEqual([[['reply 1', 'reply 2']]]))
   })
 })
 

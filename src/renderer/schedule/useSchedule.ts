@@ -45,10 +45,11 @@ function useCancelReplies(): ReadonlyMap<string | null, number> {
   return useMemo(() => new Map(data?.map((reply) => [reply.appointment_id, reply.created_at])), [data])
 }
 
-/** Their reply is dealt with, and Today no longer asks about it. */
-async function settleReply({ id }: ScheduleItem): Promise<void> {
-  const reply = (await window.kivo.messages.optOutHints()).find(({ appointment_id }) => appointment_id === id)
-  if (reply && (await window.kivo.messages.markOptOutHandled(reply.conversation_id)) > 0) markNeedYouStale()
+/** What the client replied about this visit is dealt with. The same conversation may hold a "Cancel" for a relative's. */
+async function settleReplies({ id }: ScheduleItem): Promise<void> {
+  const replies = (await window.kivo.messages.optOutHints()).filter(({ appointment_id }) => appointment_id === id)
+  const ids = replies.map(({ message_id }) => message_id)
+  if (ids.length > 0 && (await window.kivo.messages.markOptOutHandled(ids)) > 0) markNeedYouStale()
 }
 
 /** The direct lines of this person, and those of colleagues. */
@@ -215,7 +216,7 @@ export function useSchedule({ lines, canManage, visit, openSettings, openWaitlis
     setCancelling,
     markCancelled: (item: ScheduleItem) => {
       markCancelled(item)
-      settleReply(item).catch(reportError)
+      settleReplies(item).catch(reportError)
     },
 
     waitlist,

@@ -118,8 +118,8 @@ export const messages = {
   ).gives<number>(),
   onFilesLeftOut: push('MESSAGES_FILES_LEFT_OUT', payloadOnly<FilesLeftOut>),
   optOutHints: call('MESSAGES_OPT_OUT_HINTS').gives<OpenOptOut[]>(),
-  markOptOutHandled: call('MESSAGES_OPT_OUT_HANDLED', (conversationId: string, handled?: boolean) => ({
-    conversationId,
+  markOptOutHandled: call('MESSAGES_OPT_OUT_HANDLED', (messageIds: string[], handled?: boolean) => ({
+    messageIds,
     handled: handled !== false,
   })).gives<number>(),
   cancelScheduledMany: call('MESSAGES_CANCEL_SCHEDULED_MANY', (lineId: string, telnyxIds: string[]) => ({

@@ -63,6 +63,8 @@ export interface OpenOptOut extends OptOutHint {
   line_id: string
   contact_phone: string
   created_at: number
+  /** Until somebody has talked with the client. Their visit may still have to be cancelled. */
+  waits: boolean
 }
 
 export interface MediaItem {

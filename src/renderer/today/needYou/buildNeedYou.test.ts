@@ -41,6 +41,7 @@ const cancel = {
   contact_phone: TEST_CALLER,
   created_at: 10,
   starts_at: null,
+  waits: true,
 } as OpenOptOut
 const byEmail = { id: 'b', caller_email: 'a@example.com', reason: 'I can’t go on', done_at: null } as CallbackRequest
 const FLAGGED = expect.stringMatching(/^Caller hung up before connecting. .* possible crisis/)
@@ -76,6 +77,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     'so is whoever has asked about a “Cancel”',
     { calls: [mailbox], optOuts: [cancel] },
     ['Client replied Cancel: check their appointment · called back, 0:40'],
+  ],
+  [
+    'about one whose client somebody has talked with, Today asks no more',
+    { optOuts: [{ ...cancel, waits: false }] },
+    [],
   ],
   [
     'nobody seems to have answered a client who has tried again since',

@@ -150,8 +150,10 @@ function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
   for (const hint of newestFirst(optOuts)) {
     const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint
     const { keyword, appointment_hint, appointment_status } = hint
-    if (!phone || keyword !== 'cancel' || !appointment_hint || appointment_status === 'cancelled') continue
+    if (!hint.waits || !phone || keyword !== 'cancel' || !appointment_hint || appointment_status === 'cancelled')
+      continue
     rows.add('optout', { phone, lineId, at }, `conversation:${conversationId}`).optOut ??= {
+      messageId: hint.message_id,
       conversationId,
       appointmentId: hint.appointment_id,
       startsAt: hint.starts_at,

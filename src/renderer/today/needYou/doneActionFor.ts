@@ -1,4 +1,5 @@
 import { markCallDone } from '#renderer/data/kept/markCallDone.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
 
 import type { NeedYouRow } from './needYouRow.ts'
@@ -53,7 +54,11 @@ export function doneActionFor({
   if (kind === 'journey' && journey)
     return action(kind, async () => throwUnlessOk(await kivo.clientJourney.markDone(journey.id)))
   if (kind === 'optout' && optOut)
-    return action(kind, async () => void (await kivo.messages.markOptOutHandled(optOut.conversationId, true)))
+    return action(kind, async () => {
+      await kivo.messages.markOptOutHandled([optOut.messageId])
+      // "Still open" may hold the same text.
+      markNeedYouStale()
+    })
   if (kind !== 'missed' || doneCalls.length === 0) return null
   return action(kind, async () => {
     for (const call of doneCalls) throwUnlessOk(await markCallDone(call))

@@ -53,7 +53,14 @@ export interface NeedYouRow {
     texts: readonly UnreadText[]
     all: { conversationId: string; until: number }[]
   }
-  optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
+  /** The newest reply "Cancel". */
+  optOut?: {
+    messageId: string
+    conversationId: string
+    appointmentId: string | null
+    startsAt: number | null
+    at: number
+  }
   /** The newest request, with the ids of all from the same phone that give the same reason. */
   callback?: {
     id: string
