@@ -61,7 +61,7 @@ const WAYS: Record<string, Way> = {
       textFromClient(world, LINE, { from: phone, body: 'I want to die tonight.' })
     },
     notice: 'New message',
-    waits: /^“Cancel I want to die tonight.” · Client replied Cancel/,
+    waits: /^“Cancel” “I want to die tonight.” · Client replied Cancel/,
   },
   'a text in a conversation left open': {
     play: (world) => textFromClient(world, LINE, { from: LEFT_OPEN, body: 'Then goodbye.' }),

@@ -107,12 +107,23 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
       conversations: [text(TEST_CALLER, 'Cancel', { at: 4000 }), text(TEST_CALLER, 'Hello?', { at: 2000 })],
       optOuts: [cancel],
     },
-    ['“Hello? Cancel” · Client replied Cancel: check their appointment · 2 unread texts'],
+    ['“Hello?” “Cancel” · Client replied Cancel: check their appointment · 2 unread texts'],
   ],
   [
     'of long ones, the end shows',
     { conversations: [text(TEST_CALLER, `${'So tired. '.repeat(40)}I took all the pills`)] },
     [expect.stringMatching(/^“….{250,} I took all the pills”$/)],
+  ],
+  [
+    'of several, the oldest gives way',
+    {
+      conversations: [
+        text(TEST_CALLER, 'Is parking free?', { at: 1000 }),
+        text(TEST_CALLER, 'Please call me at work', { at: 2000 }),
+        text(TEST_CALLER, 'x'.repeat(292), { at: 3000 }),
+      ],
+    },
+    [`“…at work” “${'x'.repeat(292)}” · 3 unread texts`],
   ],
   [
     'the time at which a client wants to be called names the day on which they said it',

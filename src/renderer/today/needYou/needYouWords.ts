@@ -17,18 +17,13 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
 /** Rows wrap, so that nobody marks done what they couldn't read. */
 export const QUOTED = 300
 
-function quoted(text: string, part: 'start' | 'end' = 'start'): string {
-  const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
+const charactersOf = (text: string): string[] => Array.from(text.replaceAll(/\s+/g, ' ').trim())
+
+function quoted(text: string): string {
+  const characters = charactersOf(text)
   if (characters.length <= QUOTED) return `“${characters.join('')}”`
-  return part === 'start'
-    ? `“${characters
-        .slice(0, QUOTED - 1)
-        .join('')
-        .trimEnd()}…”`
-    : `“…${characters
-        .slice(1 - QUOTED)
-        .join('')
-        .trimStart()}”`
+  const start = characters.slice(0, QUOTED - 1).join('')
+  return `“${start.trimEnd()}…”`
 }
 
 const unreadWords = ({ message }: NeedYouRow): string =>
@@ -40,10 +35,21 @@ const dayBefore = (at: number, shownAt: number): string =>
     ? ''
     : `${formatDate(at, Math.abs(shownAt - at) < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}: `
 
-/** The end of what a client wrote last. Pictures may come without words. */
+/** What a client wrote last, the newest at the end. What came before gets the room that is left. */
 export function quotedTexts(texts: readonly Pick<UnreadText, 'body'>[]): string {
-  const words = texts.flatMap(({ body }) => body.trim() || [])
-  return words.length > 0 ? quoted(words.join(' '), 'end') : ''
+  const quotes: string[] = []
+  let room = QUOTED
+  for (const { body } of texts.toReversed()) {
+    const characters = charactersOf(body)
+    // Pictures may come without words.
+    if (characters.length === 0) continue
+    if (room < 2) break
+    const isWhole = characters.length <= room
+    const end = characters.slice(isWhole ? 0 : 1 - room).join('')
+    quotes.unshift(isWhole ? `“${end}”` : `“…${end.trimStart()}”`)
+    room -= characters.length
+  }
+  return quotes.join(' ')
 }
 
 /** The client's own words come first. */
