@@ -84,7 +84,7 @@ export function ContactStory(props: ContactStoryProps) {
     [contact, contacts],
   )
   const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
-  // Those of a family show for each of them, but first comes the client's own, and forms are due then.
+  // Those of a family show for each of them, but first comes the client's own, and forms are for that one.
   const own = visits.filter(({ bookedFor }) => isInNameOf(contact, sharers, bookedFor))
   const nextVisitAt = nextVisitOf(own, now)?.start
   const nextVisit = nextVisitOf(nextVisitAt ? own : visits, now)

@@ -2,7 +2,7 @@ import type { FailureWords } from '#renderer/data/reading/failure.ts'
 import type { Packet, PacketFormOption, PacketItem } from '#shared/forms/packets.ts'
 import { dots, plural } from '#shared/values/words.ts'
 
-export const PACKET_DUE_TEXT = 'At 5 pm on the day you pick when you send it.'
+export const PACKET_DUE_TEXT = 'On the day you pick when you send it.'
 export const PACKET_REMINDER_TEXT = 'By email, 3 days and 1 day before it’s due.'
 
 export const PACKET_FAILURE: FailureWords = {
