@@ -10,18 +10,15 @@ export interface SendFormsRequest {
   visitAt?: number | undefined
 }
 
-/** Forms that a client has got and still has to fill out, also past due. */
-export interface FormsToFillOut {
-  id: string
-  /** They are due when forms sent now for that visit would be. */
-  isDueForVisit: boolean
-}
-
 export interface SendForms {
   /** Owners and admins, in the practice build. Show a button only when this is true. */
   canSend: boolean
   open: (request?: SendFormsRequest) => void
-  toFillOut: (client: { name: string; email: string | null }, visitAt: number) => Promise<FormsToFillOut[]>
+  /** What the client still has to fill out, also past due, and whether forms sent now for the visit would be due then, too. */
+  toFillOut: (
+    client: { name: string; email: string | null },
+    visitAt: number,
+  ) => Promise<{ id: string; isDueForVisit: boolean }[]>
 }
 
 export const SendFormsContext = createContext<SendForms>({ canSend: false, open: () => {}, toFillOut: async () => [] })

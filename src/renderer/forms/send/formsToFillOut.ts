@@ -5,7 +5,7 @@ import { isLive } from '#renderer/forms/sent/sentWords.ts'
 import { dueAt } from '#shared/forms/formsSending.ts'
 
 import { defaultDueDate } from './invitation.ts'
-import { readAddresses, sendsNamed, theirSends } from './theirSends.ts'
+import { readAddresses, sendsNamed, theirSends } from './useTheirSend.ts'
 
 export const formsToFillOut: SendForms['toFillOut'] = async (client, visitAt) => {
   const named = sendsNamed(client.name, (await window.kivo.formsSent.list()).filter(isLive))

@@ -1,4 +1,4 @@
-import { useSendForms, type FormsToFillOut } from '#renderer/data/clients/useSendForms.ts'
+import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
@@ -18,7 +18,8 @@ export function useBookedToast(): (booked: Booked) => void {
   const toast = useToast()
   const zone = usePracticeZone()
   const { canSend, open, toFillOut } = useSendForms()
-  return ({ client, at, confirmation }) => {
+
+  async function tell({ client, at, confirmation }: Booked) {
     const notTexted = confirmation === 'failed' || confirmation === 'unknown'
     const name = client.fullName || client.name
     if (notTexted)
@@ -28,22 +29,22 @@ export function useBookedToast(): (booked: Booked) => void {
 
     const contact = { name, email: client.email, phone: client.phone }
     const isCurrent = sameSession()
-    function tellOfForms(forms: readonly FormsToFillOut[]) {
-      if (!isCurrent()) return
-      const key = `booked-${client.id}`
-      const toCheck = forms.find(({ isDueForVisit }) => !isDueForVisit)
-      if (forms.length === 0)
-        toast.success('Booked. Forms to fill out before the visit?', {
-          key,
-          action: { label: 'Send forms', onClick: () => open({ contact, visitAt: at }) },
-        })
-      else if (toCheck)
-        toast.success(`Booked. Check when ${possessive(firstName(name) ?? name)} forms are due.`, {
-          key,
-          action: { label: 'Open', onClick: () => navigateTo(`/forms/sent/${encodeURIComponent(toCheck.id)}`) },
-        })
-      else tellBooked()
-    }
-    withTimeout(toFillOut(contact, at)).then(tellOfForms, () => tellOfForms([]))
+    const forms = await withTimeout(toFillOut(contact, at)).catch(() => [])
+    if (!isCurrent()) return
+    const key = `booked-${client.id}`
+    const toCheck = forms.find(({ isDueForVisit }) => !isDueForVisit)
+    if (forms.length === 0)
+      toast.success('Booked. Forms to fill out before the visit?', {
+        key,
+        action: { label: 'Send forms', onClick: () => open({ contact, visitAt: at }) },
+      })
+    else if (toCheck)
+      toast.success(`Booked. Check when ${possessive(firstName(name) ?? name)} forms are due.`, {
+        key,
+        action: { label: 'Open', onClick: () => navigateTo(`/forms/sent/${encodeURIComponent(toCheck.id)}`) },
+      })
+    else tellBooked()
   }
+
+  return (booked) => void tell(booked)
 }
