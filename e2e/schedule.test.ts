@@ -26,6 +26,8 @@ import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { publish } from './support/clientForms.ts'
+import { launchMainProcess } from './support/launch.ts'
+import { signIn } from './support/signIn.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 const { maya, theo, grace } = CLIENTS
@@ -48,22 +50,23 @@ async function withCalendar(settings: Partial<SchedulingConfig> = {}) {
   return { ...desk, world, line }
 }
 
-async function chooseMayaTomorrowAt(page: Page, time: string) {
+async function chooseTomorrowAt(page: Page, time: string, client = maya.name) {
   await page.getByRole('complementary').getByRole('button', { name: 'Book a visit' }).click()
   const sheet = page.getByRole('dialog', { name: 'New appointment' })
   // The client field has the focus from the start.
   await sheet.getByRole('combobox', { name: 'Client' }).and(page.locator(':focus')).fill('555-0142')
-  await page.getByTitle('Maya Chen · (503) 555-0142').click()
+  await page.getByTitle(`${client} · (503) 555-0142`).click()
   await sheet.getByRole('radiogroup', { name: 'Day' }).getByRole('radio').nth(1).check()
   await sheet.getByRole('radio', { name: time, exact: true }).check()
   return { sheet, bookButton: sheet.getByRole('button', { name: 'Book', exact: true }) }
 }
 
-test('a booking whose answer is lost exists once, and shows in the contact’s story', async () => {
+test('a booking whose answer is lost exists once, and every computer knows which of a family it is for', async () => {
   // With a place to spare, the service would take a second booking.
   const { service, world, page } = await withCalendar({ max_per_slot: 2 })
+  await run(page, `people.create({ first_name: 'Leo', last_name: 'Chen', phones: ['${maya.phone}'] }, true)`)
   await go(page, '/schedule')
-  const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
+  const { sheet, bookButton } = await chooseTomorrowAt(page, '10:00 am', 'Leo Chen')
   expect(await accessibilityFaults(page)).toEqual([])
   service.router.fail(BOOK, { kind: 'lost-answer' })
   service.router.fail('GET /lines/:id/scheduling/appointments', refusing(503, 'UNAVAILABLE'), Infinity)
@@ -77,15 +80,22 @@ test('a booking whose answer is lost exists once, and shows in the contact’s s
   expect([appointments(world).length, sentTexts(world).length]).toEqual([1, 1])
   await button(page, 'Send forms').waitFor()
   await button(page, 'Next day').click()
-  await page.getByRole('button', { name: /^Maya Chen · 1 of 2/ }).click()
+  await page.getByRole('button', { name: /^Leo Chen · 1 of 2/ }).click()
   await button(page, 'Open contact').click()
   await page.getByText('Next visit · tomorrow').waitFor()
+
+  const sam = await signIn(await launchMainProcess({ service }), { email: 'sam@example.com' })
+  const { request_id } = await run<{ request_id: string }>(sam, 'deviceLinks.requestOwn()')
+  await run(page, `deviceLinks.approve('${request_id}', ['${DEMO.frontDesk}'])`)
+  await run(sam, `deviceLinks.pollOwn('${request_id}')`)
+  const visits = () => run(sam, `lines.getSchedulingAppointments('${DEMO.frontDesk}')`)
+  await vi.waitFor(async () => expect(await visits()).toMatchObject([{ caller_name: 'Leo Chen' }]), soon)
 })
 
 test('of two computers that take the last place, one books and the other is told', async () => {
   const { service, world, page } = await withCalendar()
   await go(page, '/schedule')
-  const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
+  const { sheet, bookButton } = await chooseTomorrowAt(page, '10:00 am')
   const zone = 'America/Los_Angeles'
   const slot_start = new Date(momentIn(zone, addDay(dayOf(Date.now(), zone)), '10:00')).toISOString()
   await fetch(`${service.origin}/lines/${DEMO.frontDesk}/scheduling/appointments`, {
@@ -105,7 +115,7 @@ test('after the computer’s time zone changed, a visit is booked on the day tha
   await go(page, '/schedule')
   const travel = await page.context().newCDPSession(page)
   await travel.send('Emulation.setTimezoneOverride', { timezoneId: timezone })
-  const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
+  const { sheet, bookButton } = await chooseTomorrowAt(page, '10:00 am')
   await bookButton.click()
   await sheet.waitFor({ state: 'detached' })
   const tomorrow = addDay(dayOf(Date.now(), timezone))

@@ -22,6 +22,7 @@ function practiceWith(contacts: number) {
       list: async () => cache.all(),
       pastOwners: async () => cache.pastOwners(),
       findAllByPhone: async (phone) => cache.allByPhone(phone),
+      findByVisit: async (visitId) => cache.byVisit(visitId),
       clients: async () => cache.clientAt,
       isComplete: async () => true,
     },

@@ -16,7 +16,7 @@ import type { PeopleStore } from './peopleCore.ts'
 
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
-  people: Pick<PeopleStore, 'list' | 'pastOwners' | 'findAllByPhone' | 'clients' | 'isComplete'>
+  people: Pick<PeopleStore, 'list' | 'pastOwners' | 'findAllByPhone' | 'findByVisit' | 'clients' | 'isComplete'>
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames' | 'phones'>
 }
 
@@ -92,13 +92,23 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return [...(await people.findAllByPhone(phone)), ...leavers]
   }
 
-  /** With a time: who had the number then. With an email address: which of those who share the number. */
+  /** The client for whom the team has booked the visit, if their contact says so. */
+  const findByVisit = async (visitId: string): Promise<PersonRecord | null> =>
+    practiceScope() ? people.findByVisit(visitId) : null
+
+  /**
+   * With a time: who had the number then. With an email address: which of those who share the number. With a visit's id: for whom
+   * the team has booked it.
+   */
   async function nameFor(
     practiceId: string,
     phone: string,
     at?: string | null,
     email?: string | null,
+    visitId?: string | null,
   ): Promise<ClientName> {
+    const visitor = visitId ? await findByVisit(visitId) : null
+    if (visitor) return fullName(visitor) || null
     if (email && phone && practiceScope()) {
       const givenAt = Date.parse(at ?? '')
       const sharing = await sharersSince(phone, givenAt)
@@ -124,5 +134,5 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return (phone, at) => ({ ...clientAt(phone, at), isShared: true })
   }
 
-  return { getByPhone, listAll, names, nameFor, clients }
+  return { getByPhone, listAll, names, findByVisit, nameFor, clients }
 }

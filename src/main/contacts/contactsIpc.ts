@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { requireSession } from '#main/core/session/currentSession.ts'
-import { checked, optionalNumber, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, optionalNumber, recordId, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import type { ContactInput } from '#shared/clients/contacts.ts'
 import { E164_RE } from '#shared/clients/phone.ts'
@@ -71,6 +71,9 @@ export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: ty
   ),
   PEOPLE_UPDATE: checked(strings('personId').extend({ patch: person }), ({ personId, patch }) =>
     peopleApi.update(personId, patch),
+  ),
+  PEOPLE_NOTE_VISIT: checked(z.object({ personId: personIdSchema, visitId: recordId }), ({ personId, visitId }) =>
+    peopleApi.noteVisit(personId, visitId),
   ),
   PEOPLE_REMOVE: checked(strings('personId').extend({ rev: optionalNumber }), ({ personId, rev }) =>
     peopleApi.remove(personId, rev),

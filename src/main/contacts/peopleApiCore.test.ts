@@ -268,6 +268,34 @@ test('a visit that was booked with an email address names whose of a family it i
   expect(await nameFor('p', ANA, bookedAt[0], 'ben@new.example')).toEqual(['Ana', 'Cleo', 'Ben'])
 })
 
+test('a visit that the team books is the chosen client’s, of all who share the phone', async () => {
+  const { api, people, colleague } = await office()
+  const ana = await api.create({ first_name: 'Ana', phones: [ANA] })
+  const ben = await api.createSharing({ first_name: 'Ben', phones: [ANA] })
+  const twin = await api.create({ first_name: 'Ben', phones: [BEN] })
+  if (!ana.ok || !ben.ok || !twin.ok) throw new Error('not created')
+  const { person_id, status, status_changed_at } = ben.contact
+  await colleague.sync()
+  await colleague.update(person_id, (contact) => ({ ...contact, notes: 'Comes with his dad' }))
+  await api.noteVisit(person_id, 'v1')
+  await colleague.sync()
+  expect(await colleague.get(person_id)).toMatchObject({ notes: 'Comes with his dad', status, status_changed_at })
+  const nameOn = (store: typeof people, visit: string) =>
+    createContactLookups({ practiceScope: () => true, people: store, cards }).nameFor('p', ANA, null, null, visit)
+  expect(await Promise.all([nameOn(people, 'v1'), nameOn(colleague, 'v1')])).toEqual(['Ben', 'Ben'])
+  expect(await nameOn(people, 'v2')).toEqual(['Ana', 'Ben'])
+
+  await api.update(person_id, { first_name: 'Benno' })
+  expect(await nameOn(people, 'v1')).toBe('Benno')
+  await api.merge(twin.contact.person_id, person_id)
+  people.reset()
+  expect(await nameOn(people, 'v1')).toBe('Ben')
+  await api.noteVisit(ana.contact.person_id, 'v3')
+  expect(await nameOn(people, 'v3')).toBe('Ana')
+  await api.remove(ana.contact.person_id)
+  expect(await nameOn(people, 'v3'), 'whoever has the phone now').toBe('Ben')
+})
+
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {
   const { api, lock } = await office()
   await expect(api.create({ first_name: 'Ana', phones: ['555 0143'] })).rejects.toThrow(

@@ -6,6 +6,7 @@ import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 import { withChangesOf } from '#shared/values/mergeList.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
+import { newestVisits } from './contactFields.ts'
 import { applyPatch, newPayload } from './contactPayload.ts'
 import type { ContactPayments } from './payments/contactPaymentsCore.ts'
 import type { PeopleStore } from './peopleCore.ts'
@@ -122,6 +123,14 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     return saved && before ? { ...saved, ...(await handOver(before, saved.contact)) } : saved
   }
 
+  /** The visit itself carries no name, and a family may share its number. */
+  async function noteVisit(personId: string, visitId: string): Promise<void> {
+    await people.update(personId, (person) => ({
+      ...person,
+      booked_visits: newestVisits(person.booked_visits, [visitId]),
+    }))
+  }
+
   async function remove(personId: string, rev?: number): Promise<void> {
     const before = await people.get(personId)
     await people.remove(personId, rev)
@@ -162,6 +171,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
       return sharesPhone ? createSharing(input, source) : add(input, source, false)
     },
     update,
+    noteVisit,
     remove,
     merge,
     recordConsent,

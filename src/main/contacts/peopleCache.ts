@@ -45,6 +45,8 @@ export function createPeopleCache() {
   let findOwners: OwnersOf | null = null
   /** The contacts that others were merged into, by the ids of those others. */
   const mergedInto = new Map<string, string>()
+  /** The contacts for whom the team has booked, by the ids of the visits. */
+  const visitors = new Map<string, string>()
   let arrived = 0
 
   /** The number of each contact's last change, oldest first. Deleted contacts stay listed. */
@@ -108,6 +110,9 @@ export function createPeopleCache() {
 
   const ownersOf: OwnersOf = (phone) => (findOwners ??= ownersByPhone(allPastOwners()))(phone)
 
+  /** Also by the id of a contact that was merged into this one. */
+  const find = (id: string) => people.get(id) ?? people.get(mergedInto.get(id) ?? '') ?? null
+
   function clientAt(phone: string, at: number): PhoneClient {
     const owners = ownersOf(phone)
     const past = pastOwnerAt(owners, phone, at)
@@ -125,8 +130,8 @@ export function createPeopleCache() {
 
   return {
     get: (id: string) => people.get(id) ?? null,
-    /** Also by the id of a contact that was merged into this one. */
-    find: (id: string) => people.get(id) ?? people.get(mergedInto.get(id) ?? '') ?? null,
+    find,
+    byVisit: (visitId: string) => find(visitors.get(visitId) ?? ''),
     all: () => [...people.values()],
     changes,
     byPhone,
@@ -153,6 +158,7 @@ export function createPeopleCache() {
       if (owners.length > 0) pastOwners.set(id, owners)
       else pastOwners.delete(id)
       for (const mergedId of person.merged_ids ?? []) mergedInto.set(mergedId, id)
+      for (const visitId of person.booked_visits ?? []) visitors.set(visitId, id)
       for (const key of matchKeysOf(person)) {
         const ids = found.get(key)
         if (ids) ids.add(id)

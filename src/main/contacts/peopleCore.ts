@@ -95,6 +95,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
   const find = async (personId: string) => (await cached()).find(personId)
   const findByPhone = async (phone: string | null | undefined, at?: string | null) =>
     at ? (await cached()).byPhoneAt(phone, Date.parse(at)) : (await cached()).byPhone(phone)
+  const findByVisit = async (visitId: string) => (await cached()).byVisit(visitId)
   const findAllByPhone = async (phone: string) => (await cached()).allByPhone(phone)
   const findAllByEmail = async (email: string) => (await cached()).allByEmail(email)
   const findByEmail = async (email: string | null | undefined) => (await cached()).byEmail(email)
@@ -189,6 +190,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     find,
     /** With a time: whose the number was then. */
     findByPhone,
+    findByVisit,
     findAllByPhone,
     findAllByEmail,
     pastOwners: async (): Promise<PastOwner[]> => (await cached()).pastOwners(),

@@ -80,6 +80,7 @@ export const people: PeopleStore = {
   get: (personId) => current().get(personId),
   find: (personId) => current().find(personId),
   findByPhone: (...given) => current().findByPhone(...given),
+  findByVisit: (visitId) => current().findByVisit(visitId),
   findAllByPhone: (phone) => current().findAllByPhone(phone),
   findAllByEmail: (email) => current().findAllByEmail(email),
   pastOwners: () => current().pastOwners(),

@@ -97,11 +97,17 @@ export const renewSignal = lateBound<() => void>('renewSignal')
 export const stopSignal = lateBound<() => void>('stopSignal')
 /** Also while a call is being set up, or rings. */
 export const isOnCall = lateBound<() => boolean>('isOnCall')
-/** The practice's own name for a phone number. */
+/** The practice's own name for whoever has a phone number, or for a visit's client. */
 export const contactNameFor =
-  lateBound<(practiceId: string, phone: string, at?: string | null, email?: string | null) => Promise<ClientName>>(
-    'contactNameFor',
-  )
+  lateBound<
+    (
+      practiceId: string,
+      phone: string,
+      at?: string | null,
+      email?: string | null,
+      visitId?: string | null,
+    ) => Promise<ClientName>
+  >('contactNameFor')
 
 /** Epoch milliseconds or ISO-8601 strings. */
 type Time = number | string

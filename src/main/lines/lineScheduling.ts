@@ -6,7 +6,7 @@ import { bareNumber } from '#shared/clients/phone.ts'
 import type { ClientName } from '#shared/clients/phoneOwners.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines/lines.ts'
 import type { CancelWho } from '#shared/schedule/cancelWho.ts'
-import { listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
+import { idOf, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { checkedSettings } from './checkedSettings.ts'
 import type { OpenSealed } from './feed/openSealed.ts'
@@ -15,8 +15,14 @@ import { openSealedCaller, type SealedCaller } from './feed/sealedCaller.ts'
 export interface LineSchedulingDeps extends AskDeps {
   requireSession: () => Promise<{ practiceId: string }>
   openSealedForLine: OpenSealed['openSealedForLine']
-  /** The practice's own name for whoever had the number at that time. */
-  nameFor: (practiceId: string, phone: string, at: string | null, email: string | null) => Promise<ClientName>
+  /** The practice's own name for the visit's client, or for whoever had the number at that time. */
+  nameFor: (
+    practiceId: string,
+    phone: string,
+    at: string | null,
+    email: string | null,
+    visitId: string | null,
+  ) => Promise<ClientName>
 }
 
 /** A line's booking calendar. */
@@ -69,10 +75,10 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     const appointments = listOf(recordIn(await ask(path, 'scheduling_appointments_failed', byStatus))).map(recordOf)
 
     // The client named at the booking comes first: families share numbers, and carriers reuse them.
-    const nameOf = ({ name, number }: SealedCaller, { created_at, client_email }: Record<string, unknown>) =>
+    const nameOf = ({ name, number }: SealedCaller, { id, created_at, client_email }: Record<string, unknown>) =>
       name ??
       deps
-        .nameFor(practiceId, bareNumber(number ?? ''), textOrNull(created_at), textOrNull(client_email))
+        .nameFor(practiceId, bareNumber(number ?? ''), textOrNull(created_at), textOrNull(client_email), idOf(id))
         .catch(() => null)
     const breathe = createBreather()
     const listed: LineAppointment[] = []

@@ -15,8 +15,8 @@ import { calendarFile } from './calendarFile.ts'
 import { bookingFromApi, openTimesFromApi } from './scheduleRecords.ts'
 import { cleanBooking, cleanVideoLink, requiredDay, requiredId } from './scheduleRequests.ts'
 
-/** The practice's own name for whoever had the number at that time. */
-export type CallerName = (phone: string | null, at: unknown, email: unknown) => Promise<ClientName>
+/** The practice's own name for the visit's client, or for whoever had the number at that time. */
+export type CallerName = (phone: string | null, at: unknown, email: unknown, visitId?: unknown) => Promise<ClientName>
 
 export interface ScheduleDeps extends AskDeps {
   now: () => number
@@ -64,10 +64,10 @@ export function createSchedule(deps: ScheduleDeps) {
     const found: FormsBooking[] = []
     for (const row of rows) {
       await breathe()
-      const { line_id, contact_sealed_b64, key_version, held_at, client_email } = row
+      const { hold_id, line_id, contact_sealed_b64, key_version, held_at, client_email } = row
       if (typeof line_id === 'string' && !deps.isOwnOrGone(line_id)) continue
       const caller = openSealedCaller(deps.openSealedForLine, line_id, contact_sealed_b64, key_version)
-      const name = caller && (caller.name ?? (await deps.nameFor(caller.number, held_at, client_email)))
+      const name = caller && (caller.name ?? (await deps.nameFor(caller.number, held_at, client_email, hold_id)))
       const booking = bookingFromApi(row, caller && { ...caller, name })
       if (booking) found.push(booking)
     }

@@ -9,7 +9,7 @@ import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { bareNumber } from '#shared/clients/phone.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
-import { textOrNull } from '#shared/values/read.ts'
+import { idOf, textOrNull } from '#shared/values/read.ts'
 
 import { createSchedule } from './scheduleCore.ts'
 import { createWaitlist } from './waitlistCore.ts'
@@ -18,10 +18,12 @@ const api = {
   request: signedInRequest,
   requireSession,
   openSealedForLine,
-  nameFor: async (phone: string | null, at: unknown, email: unknown) => {
+  nameFor: async (phone: string | null, at: unknown, email: unknown, visitId?: unknown) => {
     if (!phone) return null
     const { practiceId } = await requireSession()
-    return contactNameFor.run(practiceId, bareNumber(phone), textOrNull(at), textOrNull(email)).catch(() => null)
+    return contactNameFor
+      .run(practiceId, bareNumber(phone), textOrNull(at), textOrNull(email), idOf(visitId))
+      .catch(() => null)
   },
 }
 

@@ -62,6 +62,8 @@ export const people = {
   update: call('PEOPLE_UPDATE', (personId: string, patch: ContactInput) => ({ personId, patch })).gives<
     ({ contact: PersonRecord; taken: unknown[] } & HandedOver) | null
   >(),
+  /** The team has booked that visit for this client. */
+  noteVisit: call('PEOPLE_NOTE_VISIT', (personId: string, visitId: string) => ({ personId, visitId })).gives<void>(),
   /** `rev`: the contact as the person saw it. If it has changed since, it stays ("CONTACT_CHANGED"). */
   remove: call('PEOPLE_REMOVE', (personId: string, rev?: number) => ({ personId, rev })).gives<void>(),
   merge: call('PEOPLE_MERGE', (keepId: string, dropId: string) => ({ keepId, dropId })).gives<

@@ -1,3 +1,5 @@
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
@@ -33,16 +35,26 @@ export function bookingAttempt(calendarId: string, client: BookingClient, body: 
     const visits = await readCalendarVisits(calendarId, { from: dayOf(addDays(at, -1)), to: dayOf(addDays(at, 1)) })
     return visits.filter(({ start, status }) => start === at && isLive(status))
   }
+  /** The visit carries a number and no name, and families share phones. Without the note, all of them are named. */
+  async function noteWhose(visitId: string) {
+    if (kivoConfig.practiceScope) await withTimeout(window.kivo.people.noteVisit(client.id, visitId)).catch(reportError)
+  }
   /** A sister may come at the same time, and have the same phone. */
   let before: ScheduleItem[] = []
   return {
     async send() {
       before = await visitsThen().catch(() => [])
-      return booked((await window.kivo.schedule.book(calendarId, body)).texted ? 'sent' : 'failed')
+      const { appointment_id, texted } = await window.kivo.schedule.book(calendarId, body)
+      await noteWhose(appointment_id)
+      return booked(texted ? 'sent' : 'failed')
     },
     async lookUp() {
       const atThatTime = (await visitsThen()).filter(({ id }) => before.every((visit) => visit.id !== id))
-      if (atThatTime.some(({ clientPhone }) => samePhone(clientPhone, client.phone))) return booked('unknown')
+      const found = atThatTime.find(({ clientPhone }) => samePhone(clientPhone, client.phone))
+      if (found) {
+        await noteWhose(found.id)
+        return booked('unknown')
+      }
       if (atThatTime.some(({ clientPhone, source }) => !clientPhone && source === 'staff'))
         throw new Error('A visit at that time can’t be opened on this computer, and may be this booking.')
       return undefined
