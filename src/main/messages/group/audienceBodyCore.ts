@@ -4,12 +4,13 @@ import { quietly } from '#main/core/async/quietly.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { fullName, type PersonRecord } from '#shared/clients/contacts.ts'
 import { leaverOf, ownersByPhone, type PastOwner } from '#shared/clients/phoneOwners.ts'
 import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { ABOUT_VISITS } from '#shared/messages/moments.ts'
 import { addDay, DAY_MS, isDay, MINUTE_MS } from '#shared/time/day.ts'
 import { instantOf } from '#shared/time/wallClock.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
+import { idOf, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const OPENED_PER_TURN = 100
 /** Whoever waits for a visit that should have begun still has to hear of a delay or another room. */
@@ -19,6 +20,8 @@ export interface AudienceBodyDeps {
   request: ApiRequest
   openSealedForLine: OpenSealed['openSealedForLine']
   pastOwners: () => Promise<readonly PastOwner[]>
+  /** The client for whom the team has booked that visit. */
+  findByVisit: (visitId: string) => Promise<PersonRecord | null>
   /** Never rejects. */
   neededTimeZone: () => Promise<NeededTimeZone>
   now: () => number
@@ -62,7 +65,7 @@ const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant
  * Turns an audience into what the server receives; null when its days don't exist. The numbers of people who booked by
  * phone are sealed to a line, so they are opened here and sent along. The server keeps those that belong to the audience.
  */
-export function createAudienceBody({ request, openSealedForLine, pastOwners, neededTimeZone, now }: AudienceBodyDeps) {
+export function createAudienceBody({ request, openSealedForLine, neededTimeZone, now, ...deps }: AudienceBodyDeps) {
   async function spanOf({ from, to }: { from: string; to: string }, moment: GroupMoment | undefined) {
     const clock = await neededTimeZone()
     if (!clock.ok) throw new NoTimeZoneError(clock.error)
@@ -75,7 +78,7 @@ export function createAudienceBody({ request, openSealedForLine, pastOwners, nee
 
   async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {
     const numbers = new Set<string>()
-    const ownersOf = ownersByPhone(await pastOwners())
+    const ownersOf = ownersByPhone(await deps.pastOwners())
     for (const [index, row] of rows.entries()) {
       if (index % OPENED_PER_TURN === OPENED_PER_TURN - 1) await nextTurn()
       const [lineId, ciphertext_b64] = [textOrNull(row.line_id), textOrNull(row.contact_sealed_b64)]
@@ -84,8 +87,10 @@ export function createAudienceBody({ request, openSealedForLine, pastOwners, nee
       const { from_number, name } = recordOf(contact)
       const number = textOrNull(from_number)
       const givenAt = Date.parse(textOf(row.held_at ?? row.created_at))
+      const visitor = await deps.findByVisit(idOf(row.hold_id) ?? '')
+      const client = textOrNull(name) ?? (visitor && fullName(visitor))
       // Whoever has the number now isn't meant.
-      if (number && !leaverOf(ownersOf(number), number, givenAt, textOrNull(name))) numbers.add(number)
+      if (number && !leaverOf(ownersOf(number), number, givenAt, client)) numbers.add(number)
     }
     return numbers.size > 0 ? { line_numbers: [...numbers] } : {}
   }

@@ -4,6 +4,7 @@ import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { recordOf } from '#shared/values/read.ts'
 
 import { createBulkTextsService } from './bulkTextsCore.ts'
@@ -21,7 +22,9 @@ function computer(routes: Parameters<typeof createTestRequest>[0], clock: Needed
     openSealedForLine: (_line, { ciphertext_b64 }) => JSON.parse(ciphertext_b64),
     pastOwners: async () => [
       { phone: '+15035550106', until: NOW, personId: 'p', name: 'Ana', phoneNow: '+15035550107', shared: false },
+      { phone: '+15035550108', until: NOW, personId: 'b', name: 'Ben', phoneNow: '+15035550109', shared: true },
     ],
+    findByVisit: async (id) => (id === 'bens' ? ({ first_name: 'Ben' } as PersonRecord) : null),
     neededTimeZone: async () => clock,
     unsettled: createUnsettled({ now: () => NOW, newId: () => 'r1' }),
     epochGuard: () => () => true,
@@ -60,6 +63,18 @@ test('a create sends the numbers that were counted, without those given up, even
   entries.push(waiting('+5'))
   await service.create('l1', WAITLIST, 'Hi')
   expect(audiencesAt('POST /bulk-texts')).toEqual([{ kind: 'waitlist', line_id: 'l1', line_numbers: ['+1'] }])
+})
+
+test('a family isn’t texted about the visit of somebody who has left its phone', async () => {
+  const booked = (hold_id: string, number: string) =>
+    waiting(number, { hold_id, status: 'confirmed', held_at: '2026-03-01T12:00:00Z' })
+  const bookings = [booked('bens', '+15035550108'), booked('another', '+1')]
+  const { service, audiencesAt } = computer({
+    'GET /scheduling/bookings?sources=all&from=2026-03-05&to=2026-03-08': gives({ bookings }),
+    'POST /bulk-texts/preview': gives({}),
+  })
+  await service.preview('l1', { kind: 'group_visit', session_id: 's1', day: '2026-03-06' })
+  expect(audiencesAt('POST /bulk-texts/preview')).toMatchObject([{ line_numbers: ['+1'] }])
 })
 
 test('nobody is texted while the people who booked by phone can’t be read', async () => {

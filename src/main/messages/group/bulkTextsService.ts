@@ -1,4 +1,4 @@
-import { peopleApi } from '#main/contacts/contactsService.ts'
+import { contactLookups, peopleApi } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -15,6 +15,7 @@ export const bulkTextsService = createBulkTextsService({
   request: signedInRequest,
   openSealedForLine,
   pastOwners: peopleApi.pastOwners,
+  findByVisit: contactLookups.findByVisit,
   neededTimeZone,
   unsettled,
   epochGuard: sessionEpoch.guard,
