@@ -92,10 +92,6 @@ const joined = (values: string[] = [], others: string[] = []): string[] => [...n
 export const newestVisits = (earlier: string[] = [], later: string[] = []): string[] =>
   joined(earlier, later).slice(-VISITS_KEPT)
 
-/** Nothing tells when they were booked. A client who was added twice has the shorter list on the newer contact. */
-const visitsOfBoth = (visits: string[] = [], others: string[] = []): string[] =>
-  visits.length < others.length ? newestVisits(others, visits) : newestVisits(visits, others)
-
 function joinedTags(tags: string[], others: string[]): string[] {
   if (new Set(joined(tags, others).map((tag) => tag.toLowerCase())).size > TAGS_MAX) throw new Error('TOO_MANY_TAGS')
   return tidyTags([...tags, ...others])
@@ -136,7 +132,7 @@ export const CONTACT_FIELDS: {
   created_at: { read: textOf, merge: (at, other) => [at, other].filter(Boolean).toSorted()[0] ?? '' },
   referred_by_fax_contact_id: { read: textOrNone, tidy: textOrNone, merge: firstHeld },
   merged_ids: { read: (ids) => (ids === undefined ? ids : textsIn(ids)), merge: joined },
-  booked_visits: { read: (ids) => (ids === undefined ? ids : textsIn(ids)), merge: visitsOfBoth },
+  booked_visits: { read: (ids) => (ids === undefined ? ids : textsIn(ids)), merge: newestVisits },
   texting_consent: { read: asStored, merge: joinedConsents },
   usually_paid_by: { read: asStored, merge: firstHeld },
   former_payer_phones: { read: (phones) => (phones === undefined ? phones : textsIn(phones)), merge: joined },

@@ -11,17 +11,9 @@ import { nextStatus } from './contactStatus.ts'
 const ANA = '+15125550143'
 const NOW = new Date(2026, 5, 10, 9).getTime()
 
-test('a contact keeps its newest 200 visits, and after a merge those of a contact that was added by mistake', () => {
-  const visits = (count: number, name: string) => Array.from({ length: count }, (_, at) => `${name}${at}`)
-  const [years, days] = [visits(200, 'old'), visits(2, 'new')]
-  const newest = [...years.slice(2), ...days]
-  expect(newestVisits(years, days)).toEqual(newest)
-  const [ana, again] = [years, days].map((booked_visits) => ({ ...newPayload({}), booked_visits }))
-  if (!ana || !again) throw new Error('not made')
-  expect([mergePayloads(ana, again), mergePayloads(again, ana)]).toMatchObject([
-    { booked_visits: newest },
-    { booked_visits: newest },
-  ])
+test('a contact keeps its newest 200 visits', () => {
+  const visits = Array.from({ length: 200 }, (_, at) => `v${at}`)
+  expect(newestVisits(visits, ['new'])).toEqual([...visits.slice(1), 'new'])
 })
 
 test.each([
