@@ -1,3 +1,10 @@
+// The practice's other computers learn from the service only when a text went out. Up to when its writer had read what the
+// client wrote is in its id: a random UUID whose first 12 digits are that time, in milliseconds. Three texts that were
+// written on March 2, 2026, at 9 p.m. UTC:
+//
+//   019cb059-c880-481a-b6f7-9162db49388b  in the conversation: 9 p.m.
+//   019cb022-da00-4180-a16f-97925a84766c  outside it, such as news of a visit: an hour before, 8 p.m.
+//   f76cef4e-5e2b-4398-a5e8-12c3a37726fb  an offer that waits for the morning: no time, as nobody had read anything for it
 import { randomUUID } from 'node:crypto'
 
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
@@ -7,11 +14,6 @@ const PROMPT_MS = 2 * MINUTE_MS
 /** Longer than a text waits. In an id made elsewhere, the first digits hardly ever name a time in that span. */
 const LONGEST_WAIT_MS = 7 * DAY_MS
 
-/**
- * A random UUID whose first 12 digits are a time up to which the writer had read what the client wrote: when the text was
- * written, or an hour before if that wasn't in the conversation. From the service, the practice's other computers only
- * learn when it went out. An offer that waits for the morning has no such time: nobody had read anything for it.
- */
 export function newTextId(writtenAt: number, isReply = true, isScheduled = false): string {
   if (isScheduled && !isReply) return randomUUID()
   const time = (isReply ? writtenAt : writtenAt - HOUR_MS).toString(16).padStart(12, '0')
