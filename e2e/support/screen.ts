@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import type { TestInput } from 'x11'
 
 import { openX11 } from '#shell/x11Display.ts'
@@ -50,6 +50,8 @@ export async function startScreen() {
   if (!display) throw new Error('NO_DISPLAY')
   const { client, root, ask } = display
   onTestFinished(() => client.terminate())
+  // The library shares these numbers between all servers, though each gives its own.
+  client.atoms = { ...client.atoms }
 
   const atom = (name: string) => ask<number>((done) => client.InternAtom(false, name, done))
   async function read(window: number, property: string): Promise<Buffer> {
@@ -57,6 +59,8 @@ export async function startScreen() {
     return (await ask<{ data: Buffer }>((done) => client.GetProperty(0, window, name, 0, 0, 10_000, done))).data
   }
   const numbers = (data: Buffer) => Array.from({ length: data.length >> 2 }, (_, at) => data.readUInt32LE(at * 4))
+  // Kivo looks for a window manager only once.
+  await vi.waitFor(async () => expect(numbers(await read(root, '_NET_SUPPORTING_WM_CHECK'))).toHaveLength(1), soon)
 
   /** What the taskbar and the screen show. */
   async function windows(): Promise<SeenWindow[]> {

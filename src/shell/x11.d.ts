@@ -29,6 +29,8 @@ declare module 'x11' {
   export interface X11Client {
     stream: { on: (event: 'close', listener: () => void) => void }
     display: { min_keycode: number; max_keycode: number; resource_mask: number }
+    /** The server's numbers of names. */
+    atoms: Record<string, number>
     on: ((event: 'event', listener: (event: X11Event) => void) => void) &
       ((event: 'error' | 'end', listener: (error?: Error) => void) => void)
     require: ((extension: 'screen-saver', done: Done<ScreenSaver>) => void) &
