@@ -102,7 +102,7 @@ test('blocking a saved contact takes more than Enter, and their next call raises
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(isBlocked(world, LINE, CALLER)).toBe(false)
   await askToBlock()
-  await button(page, 'Block anyway').click()
+  await confirm(page, 'Block anyway')
   await page.getByText(`${SHOWN} is blocked on every line`).waitFor()
 
   hangsUpBlocked(world, LINE, CALLER)
