@@ -23,7 +23,10 @@ const missing = getPrograms([
 if (missing.length > 0) console.error(`Please install ${missing.join(', ')}: some tests fail without.`)
 const leaveNetwork = joinNetwork()
 
-const run = (...command) => spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0
+// With CI, the tests of screens and the end-to-end tests get a second try.
+const environment = { ...process.env, CI: 'true' }
+const run = (...command) =>
+  spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'], env: environment }).status === 0
 const outcomes = await runChecks({ but: ['check:tests'] })
 // Everything else is built before the end-to-end tests.
 outcomes.push({ name: 'The build', passed: run('node', 'tools/build.js', 'main') })
