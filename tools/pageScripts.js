@@ -26,7 +26,12 @@ async function bundled(entry) {
     logLevel: 'warn',
     // A plain script has none, and libraries that look at it cope with that.
     define: { 'import.meta': '{}' },
-    build: { write: false, lib: { entry, formats: ['iife'], name: 'script' } },
+    build: {
+      write: false,
+      lib: { entry, formats: ['iife'], name: 'script' },
+      // On a busy computer a plugin takes its time, and that is no fault.
+      rolldownOptions: { checks: { pluginTimings: false } },
+    },
   })
   return output[0].code
 }

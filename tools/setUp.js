@@ -65,6 +65,10 @@ function installPackages() {
   // Some are compiled, with Node's headers. Where these lie beside it, none are downloaded.
   const prefix = dirname(dirname(process.execPath))
   const headers = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: prefix } : {}
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit', env: { ...headers, ...process.env } })
+  // Only the pages use a package that asks for a newer Node, so its warning means nothing.
+  execFileSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    stdio: 'inherit',
+    env: { ...headers, ...process.env },
+  })
   writeFileSync(DONE, wanted())
 }

@@ -1,6 +1,7 @@
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
+import { linesService } from '#main/lines/linesService.ts'
 import { idIn, noticeKeyOf, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
@@ -39,10 +40,7 @@ export function waitlistNotice(message: SignalMessage, label: string | null): No
 async function isOffered({ line_id, slot_start }: SignalMessage): Promise<boolean> {
   const [lineId, at] = [idIn(line_id), Date.parse(textOf(slot_start))]
   if (!lineId || Number.isNaN(at)) return true
-  const [{ linesService }, { scheduleService }] = await Promise.all([
-    import('#main/lines/linesService.ts'),
-    import('./scheduleService.ts'),
-  ])
+  const { scheduleService } = await import('./scheduleService.ts')
   const { data } = await linesService.getScheduling(lineId)
   const times = await scheduleService.openTimes(lineId, dayOf(at, textOrNull(data?.timezone) ?? undefined))
   return !times || times.slots.some(({ start, available }) => available && Date.parse(start) === at)

@@ -4,6 +4,8 @@ import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { eventOfLine, idIn } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
+import { callHistoryService } from './callHistoryService.ts'
+
 /**
  * A line's feed stays unread while this computer lacks its key, as before a colleague has approved it. The call history
  * tells of a possible crisis all the same, though not whose it is. Owners and admins hear of those on every line, also on
@@ -15,7 +17,6 @@ async function readWithoutKey(lineId: string | null): Promise<boolean> {
   if (lineId === null && lines.length === 0) return false
   const shut = await lineSyncService.withoutKey(lines.map(({ id }) => id))
   if (shut.length === 0) return true
-  const { callHistoryService } = await import('./callHistoryService.ts')
   let isDone = true
   for (const id of shut) {
     const isMine = lines.some((line) => line.id === id && line.mine !== false)

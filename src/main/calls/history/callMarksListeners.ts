@@ -7,6 +7,8 @@ import { memberName } from '#main/practice/users/memberName.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { textOrNull } from '#shared/values/read.ts'
 
+import { callHistoryService } from './callHistoryService.ts'
+
 const inTurn = createInTurn()
 
 /** A colleague set or cleared a mark on a call. */
@@ -28,7 +30,6 @@ async function keepMark(frame: SignalMessage, callId: string): Promise<boolean> 
  * possible crises on lines that they aren't on.
  */
 async function readMissedMarks(): Promise<boolean> {
-  const { callHistoryService } = await import('./callHistoryService.ts')
   const lines = linesService.list()
   const read = await Promise.all(
     lines.map(({ id, mine }) => callHistoryService.fetchMarks(id, mine === false ? 'crises' : 'all')),
