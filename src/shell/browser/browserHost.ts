@@ -183,16 +183,17 @@ export function createBrowserHost(options: HostOptions) {
     }
   }
 
-  /** If the operation fails because someone closed the window, the restarted browser repeats it. */
-  async function lasting(operation: Promise<void>): Promise<void> {
+  /** If the operation fails because someone closed the window, the restarted browser repeats it, and there is no answer. */
+  async function lasting<T>(operation: Promise<T>): Promise<T | undefined> {
     const begun = running
     try {
-      await operation
+      return await operation
     } catch (error) {
       const gone = begun?.connection.gone.then(() => true)
       const late = wait(NEW_WINDOW_MS, false, { ref: false })
       if (ending || !(await Promise.race([gone, late]))) throw error
       await returning
+      return undefined
     }
   }
 
@@ -301,8 +302,9 @@ export function createBrowserHost(options: HostOptions) {
     await returning
     const [window] = windows
     if (!window) return []
-    const { screenInfos } = await window.session.send('Emulation.getScreenInfos')
-    return screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
+    const answer = await lasting(window.session.send('Emulation.getScreenInfos'))
+    if (!answer) return workAreas()
+    return answer.screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
       x: availLeft,
       y: availTop,
       width: availWidth,
