@@ -176,6 +176,6 @@ test('in the line-only build the drawer and the page change the same card', asyn
   expect(await run(page, 'contacts.listAll()')).toMatchObject([{ phone_norm: maya.phone, label: 'vip' }])
 
   await button(page, 'Remove contact').click()
-  await button(page, 'Remove').click()
+  await confirm(page, 'Remove')
   await page.getByText('No contacts yet').waitFor()
 })

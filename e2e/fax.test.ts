@@ -22,6 +22,7 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
+import { settled } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, run, soon, type Service } from './support/steps.ts'
 
@@ -164,6 +165,8 @@ test('bad files and foreign numbers are refused; a good PDF goes byte for byte a
   service.router.fail('POST /faxes', { kind: 'lost-answer' })
   service.router.fail('PATCH /faxes/:fax', { kind: 'lost-answer' })
   await dialog.getByRole('button', { name: 'Send fax' }).click()
+  // The question is still opening, and would move away under the press.
+  await settled(page)
   await button(page, 'Yes, send').click()
   await page.getByText('Fax delivered to (541) 555-0115 · 3 pages').waitFor()
   await page.getByText('Faxed to (541) 555-0115').waitFor()
@@ -212,6 +215,7 @@ test('nothing of a closed dialog reaches the next one, and its refusal is still 
   await page.getByRole('option', { name: /Cedar Hills/ }).click()
   const answer = service.router.hold('POST /faxes', refuse(429, 'FAX_DAILY_LIMIT_REACHED'))
   await dialog.getByRole('button', { name: 'Send fax' }).click()
+  await settled(page)
   await button(page, 'Yes, send').click()
   await vi.waitUntil(() => sends(service).length > 0, soon)
   await kivo.desk.tell('lock-screen')

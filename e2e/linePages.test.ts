@@ -66,7 +66,7 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
   await callIs({ status: 'ended' })
 
   await press(page, 'Close for a while…')
-  await press(page, 'Close line')
+  await confirm(page, 'Close line')
   await sees(page, 'This line is closed')
   await maya.call(NEW)
   await maya.shows('You left a voicemail')
@@ -127,7 +127,7 @@ test('a line’s changes reach the service, keep what they don’t touch, and le
   await page.getByRole('button', { name: 'Call recording On' }).waitFor(soon)
 
   await page.getByRole('button', { name: /^911 address/ }).click(soon)
-  await press(page, 'Another address')
+  await confirm(page, 'Another address')
   await page.getByLabel('Street address').fill('9 Branch Rd', soon)
   await page.getByLabel('City').fill('Salem')
   await page.getByRole('combobox', { name: 'State' }).fill('Oregon')

@@ -8,6 +8,7 @@ import { refusing } from '#standin/router.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { press, sees } from './support/liveCalls.ts'
+import { confirm } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, serve, soon, type Service } from './support/steps.ts'
 
@@ -62,7 +63,7 @@ test('members that couldn’t be read show later, and settings that couldn’t b
     await again.waitFor(soon)
     expect(await button(page, 'Save').isDisabled()).toBe(true)
     service.router.heal()
-    await again.click()
+    await confirm(page, 'Try again')
     const field = page.getByRole('dialog').getByRole('textbox')
     const values = async () => Promise.all((await field.all()).map((one) => one.inputValue()))
     await expect.poll(async () => (await values()).join(), soon).toContain(shown)

@@ -11,6 +11,7 @@ import { moveOn, setStage, startTransfer, transfersOf } from '#standin/porting/t
 import { atTheDesk } from './support/atTheDesk.ts'
 import { filesWith } from './support/filesWith.ts'
 import { onPortal, PASSWORD } from './support/portal.ts'
+import { confirm } from './support/settled.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 const ACCOUNT = '287301234567'
@@ -157,7 +158,7 @@ test('a request to move a number away is stopped after one fresh sign-in, though
   await button(page, 'I didn’t ask for this').click(soon)
   const opened = async () => (await kivo.desk.recorded()).opened
   const earlier = (await opened()).length
-  await button(page, 'Confirm it’s you and stop it').click(soon)
+  await confirm(page, 'Confirm it’s you and stop it')
   await expect.poll(async () => (await opened()).length, soon).toBe(earlier + 1)
   router.fail('POST /port-outs/:id/answer', { kind: 'lost-answer' })
   await onPortal((await opened()).at(-1) ?? '', {

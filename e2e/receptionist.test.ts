@@ -12,6 +12,7 @@ import { storedBytes } from '#standin/storage.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { outsidePhones } from './support/liveCalls.ts'
+import { confirm } from './support/settled.ts'
 import { button, go, soon } from './support/steps.ts'
 
 describe('the chat on the practice’s website', () => {
@@ -25,12 +26,12 @@ describe('the chat on the practice’s website', () => {
     router.fail('PATCH /practice/ai-knowledge', refusing(503, 'DOWN'), 2)
     await go(page, '/settings?tab=websites')
     await button(page, 'Set up chat').click(soon)
-    await button(page, 'Replace').click(soon)
+    await confirm(page, 'Replace')
     await sees(/The chat stays off until its instructions are saved\./)
     expect(chatWidgetOf(world, 'willow').enabled).not.toBe(true)
 
     await button(page, 'Set up chat').click(soon)
-    await button(page, 'Replace').click(soon)
+    await confirm(page, 'Replace')
     await sees(/On for willow\.example/)
     expect(knowledgeOf(world, 'willow').system_prompt).toContain('988')
     expect(chatWidgetOf(world, 'willow')).toMatchObject({

@@ -15,6 +15,7 @@ import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { filesWith } from './support/filesWith.ts'
 import { PASSWORD } from './support/portal.ts'
+import { confirm } from './support/settled.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 const SESSIONS = '/secure-chat/sessions'
@@ -38,7 +39,7 @@ async function withInviteDialog() {
   await page.getByText('Invite by text to (503) 555-0142').waitFor()
 
   async function invite() {
-    await button(page, 'Send invite').click()
+    await confirm(page, 'Send invite')
     await page.getByText('You can write now.').waitFor()
     return deliveredInvites(service.world).at(-1)?.link ?? ''
   }
@@ -49,7 +50,7 @@ async function withInviteDialog() {
 test('an invited client writes back from the link’s page, and photos lose their location both ways', async () => {
   const { service, kivo, page, invite, field, log } = await withInviteDialog()
   service.router.fail(`POST ${SESSIONS}/:id/invite`, refusing(422, 'INVITE_UNDELIVERABLE'))
-  await button(page, 'Send invite').click()
+  await confirm(page, 'Send invite')
   await page.getByText('The invite wasn’t sent. Try again.').waitFor()
   expect(await accessibilityFaults(page)).toEqual([])
   const link = await invite()
@@ -79,7 +80,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
   expect(await accessibilityFaults(page)).toEqual([])
 
   await button(page, 'Open photo: signed.jpg').click()
-  await button(page, 'Save photo').click()
+  await confirm(page, 'Save photo')
   const password = page.getByPlaceholder('Your password')
   await password.fill('a guess')
   await password.press('Enter')
@@ -94,10 +95,9 @@ test('an invited client writes back from the link’s page, and photos lose thei
   await field.fill('The copy for you')
   service.router.fail(`POST ${SESSIONS}/:id/close`, refusing(409, 'REFUSED'))
   await button(page, 'End chat').click()
-  const endChat = page.getByRole('dialog').getByRole('button', { name: 'End chat' })
-  await endChat.click()
+  await confirm(page, 'End chat')
   await page.getByText('Couldn’t end the chat. Try again.').waitFor()
-  await endChat.click()
+  await confirm(page, 'End chat')
   await page.getByText('This chat has ended. The messages stay here.').waitFor()
   await page.getByText('Your draft: “The copy for you”').waitFor()
   await phone.getByText('This chat has ended.').waitFor()

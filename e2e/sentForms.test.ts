@@ -11,6 +11,7 @@ import { refusing } from '#standin/router.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
+import { confirm } from './support/settled.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 test('a packet whose response is lost invites once, and only its newest link opens', async () => {
@@ -47,14 +48,14 @@ test('a packet whose response is lost invites once, and only its newest link ope
   // A colleague has changed the address meanwhile, which a new name must not change back.
   Object.assign(assignments(world)[0] ?? {}, { recipient_email: 'maya@exmple.org' })
   await page.getByLabel('Name', { exact: true }).fill('Maya Chen-Park')
-  await button(page, 'Save').click()
+  await confirm(page, 'Save')
   await page.getByRole('heading', { name: 'Maya Chen-Park' }).waitFor()
   expect(assignments(world)).toMatchObject([{ recipient_email: 'maya@exmple.org' }])
 
   await button(page, 'More actions').click()
   await page.getByRole('menuitem', { name: 'Edit client details' }).click()
   await page.getByLabel('Email', { exact: true }).fill('maya@example.com')
-  await button(page, 'Save and send new link').click()
+  await confirm(page, 'Save and send new link')
   await page.getByText('Sent a new link to m…@example.com; the old link no longer works.').waitFor()
 
   await vi.waitUntil(() => recipientsOf(world, form).length > 0, soon)

@@ -10,6 +10,7 @@ import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
 import { atARingingDesk, outsidePhones } from './support/liveCalls.ts'
 import { onPortal, PASSWORD } from './support/portal.ts'
+import { confirm } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
 
@@ -38,12 +39,12 @@ test('a second computer is linked by clicks alone, with the same code on both sc
   await openSection(first, 'Security')
   await button(first, 'Approve').click()
   expect(await dialogOf(first).getByRole('img', { name: /^Code/ }).innerText()).toBe(code)
-  await button(dialogOf(first), 'Approve').click()
+  await confirm(first, 'Approve')
   await second.getByRole('complementary', { name: 'Main' }).waitFor()
   expect(await run(second, 'lineKeys.hasLines()')).toBe(true)
 
   await button(first, 'Remove all other devices').click()
-  await button(dialogOf(first), 'Remove 1 device').click()
+  await confirm(first, 'Remove 1 device')
   await button(first, 'Remove').waitFor({ state: 'detached' })
   await run(second, 'lines.refresh()').catch(() => {})
   await second.getByText('This computer was removed from your practice.').waitFor()
@@ -68,7 +69,7 @@ test('an admin hands the practice key to a colleague, refuses a stranger and res
   await page.getByText('Waiting for you').waitFor({ state: 'detached' })
 
   await button(page, 'Reset…').click()
-  await button(dialogOf(page), 'Reset two-step').click()
+  await confirm(page, 'Reset two-step')
   await page.getByText('Dana Reyes reset Sam Okafor’s two-step sign-in').waitFor()
   expect(sam?.secondFactor).toBe(false)
 })
@@ -178,7 +179,7 @@ test('an owner is led from deleting the account to closing the practice, and era
   const { service, page } = await atTheDesk()
   await openSection(page, 'General')
   await button(page, 'Delete…').click()
-  await button(dialogOf(page), 'Close the practice…').click()
+  await confirm(page, 'Close the practice…')
   await page.getByLabel('Type the practice name to confirm').fill(' willow  counseling')
   await button(dialogOf(page), 'Close practice').click()
   await page.getByText(/^Close requested on/).waitFor()
@@ -186,7 +187,7 @@ test('an owner is led from deleting the account to closing the practice, and era
 
   service.router.fail('POST /devices/:id/revoke', refusing(500, 'DOWN'), 9)
   await button(page, 'Erase Kivo data on this computer…').click()
-  await button(dialogOf(page), 'Erase').click()
+  await confirm(page, 'Erase')
   await page.getByText('couldn’t be removed from your account').waitFor()
   await button(dialogOf(page), 'OK').click()
   await page.getByText('Get started with Kivo').waitFor()

@@ -15,6 +15,7 @@ import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { filesWith } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
+import { confirm } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, newIn, run, serve, soon, type Service } from './support/steps.ts'
 
@@ -103,7 +104,7 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   await log(page).getByText('The new room').hover()
   await button(page, 'Message actions').last().click()
   await page.getByRole('menuitem', { name: 'Delete for everyone…' }).click()
-  await button(page, 'Delete').click()
+  await confirm(page, 'Delete')
   await row(page, /Sam Okafor/).click()
   await log(sams).getByText('Maya Chen').waitFor({ state: 'detached' })
 })
@@ -237,7 +238,7 @@ test('in the line-only build, a direct message reaches the colleague, a lost ans
     service.router.fail(route, { kind: 'lost-answer' })
   await button(page, 'New channel').click()
   await page.getByPlaceholder(/^e\.g\. Billing/).fill('Billing')
-  await button(page, 'Create').click()
+  await confirm(page, 'Create')
   const message = page.getByRole('textbox', { name: 'Message #Billing...' })
   await message.fill('Invoices go out on Friday')
   await message.press('Enter')
