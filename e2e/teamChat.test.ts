@@ -15,7 +15,7 @@ import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { filesWith } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
-import { confirm } from './support/settled.ts'
+import { confirm, settled } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, newIn, run, serve, soon, type Service } from './support/steps.ts'
 
@@ -78,6 +78,8 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   await page.getByRole('option', { name: 'Sam Okafor' }).click()
   await field(page).press('Enter')
   await log(page).getByRole('img', { name: 'floor plan.png' }).waitFor()
+  // The names to mention are still fading away.
+  await settled(page)
   expect(await accessibilityFaults(page)).toEqual([])
 
   for (let index = 0; index < 30; index++) openChannel(service, `room-${index}`)
