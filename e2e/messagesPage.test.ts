@@ -172,6 +172,8 @@ test('a text refused for the daily limit stays in its thread, pauses New text, a
   limitReached(service.world, 'willow').reached = true
   await page.keyboard.type('4 works\n')
   await log.getByText('Not sent.').waitFor()
+  // The text may read so a moment before the page hears why.
+  await page.getByText('Your practice has reached today’s texting limit.').waitFor()
   await go(page, '/messages/%2B15035550199')
   await page.getByRole('heading', { name: 'Outgoing texts are paused' }).waitFor()
 
