@@ -11,17 +11,12 @@ import { refusing } from '#standin/router.ts'
 
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
-import { confirm, settled } from './support/settled.ts'
+import { choose, confirm, settled } from './support/settled.ts'
 import { soon } from './support/steps.ts'
 
 const go = (page: Page, path: string) => page.evaluate(`location.hash = ${JSON.stringify(path)}`)
 const click = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click(soon)
 const gone = (page: Page) => page.getByRole('dialog').waitFor({ ...soon, state: 'detached' })
-
-async function choose(page: Page, field: string, option: string) {
-  await page.getByRole('combobox', { name: field, exact: true }).click(soon)
-  await page.locator('.ant-select-dropdown:visible').getByTitle(option, { exact: true }).click(soon)
-}
 
 test('a number whose answer is lost is bought once, rings here, calls out as itself, and stops ringing when closed', async () => {
   const { service, page, onCard, callIs } = await atARingingDesk()

@@ -13,7 +13,7 @@ import { refusing } from '#standin/router.ts'
 import { arriving, sender } from './support/addresses.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
-import { settled } from './support/settled.ts'
+import { choose, settled } from './support/settled.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
@@ -21,11 +21,6 @@ const sees = (page: Page, text: string | RegExp) => page.getByText(text).first()
 const toggle = (page: Page, name: string) => page.getByRole('switch', { name, exact: true }).click(soon)
 const isOn = (page: Page, name: string) =>
   page.getByRole('switch', { name, exact: true }).getAttribute('aria-checked', soon)
-
-async function choose(page: Page, field: string, option: string) {
-  await page.getByRole('combobox', { name: field, exact: true }).click(soon)
-  await page.locator('.ant-select-dropdown:visible').getByTitle(option, { exact: true }).click(soon)
-}
 
 const gone = (page: Page, text: string) => expect.poll(() => page.getByText(text).count(), soon).toBe(0)
 

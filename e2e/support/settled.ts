@@ -31,6 +31,13 @@ export async function confirm(page: Page, name: string): Promise<void> {
   await dialog.getByRole('button', { name, exact: true }).click()
 }
 
+/** Chooses from a list that opens. Until it is in place, another option may slip under the press. */
+export async function choose(page: Page, field: string, option: string): Promise<void> {
+  await page.getByRole('combobox', { name: field, exact: true }).click(soon)
+  await settled(page)
+  await page.locator('.ant-select-dropdown:visible').getByTitle(option, { exact: true }).click(soon)
+}
+
 /** A missing value, an id or a broken part of the page. */
 const NONSENSE =
   /undefined|\bnull\b|\bNaN\b|Invalid Date|\[object |[\da-f]{8}-[\da-f]{4}-|kivo:\w|willow-\w|form_[\da-f]|stopped working/
